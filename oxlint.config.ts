@@ -1,0 +1,40 @@
+import { defineConfig, type OxlintOverride } from 'oxlint'
+
+function apart(files: string, others: string): OxlintOverride {
+  return {
+    files: [files],
+    // `group` would take # for a comment, so the patterns are expressions.
+    rules: { 'no-restricted-imports': ['error', { patterns: [{ regex: `^(#|(\\.\\./)+)(${others})/` }] }] },
+  }
+}
+
+export default defineConfig({
+  plugins: ['typescript', 'unicorn', 'oxc', 'import', 'promise', 'vue'],
+  categories: { correctness: 'error', suspicious: 'error' },
+  ignorePatterns: ['build', 'node_modules', 'runtime'],
+  rules: {
+    'import/extensions': ['error', 'always', { ignorePackages: true }],
+    'import/no-cycle': 'error',
+    'import/no-unassigned-import': 'off',
+    'typescript/no-explicit-any': 'error',
+    'typescript/switch-exhaustiveness-check': 'error',
+    'typescript/consistent-return': 'off',
+    'typescript/no-unsafe-type-assertion': 'off',
+    'unicorn/consistent-function-scoping': 'off',
+    'unicorn/require-module-specifiers': 'off',
+    'typescript/no-floating-promises': [
+      'error',
+      {
+        allowForKnownSafeCalls: [
+          { from: 'package', package: 'node:test', name: ['test', 'it', 'describe', 'suite'] },
+        ],
+      },
+    ],
+  },
+  overrides: [
+    apart('src/shared/**', 'bridge|desktop|main|worker|interface'),
+    apart('src/bridge/**', 'desktop|main|worker|interface'),
+    apart('src/interface/**', 'desktop|main|worker'),
+    apart('src/{desktop,main,worker}/**', 'interface'),
+  ],
+})

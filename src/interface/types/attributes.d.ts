@@ -1,0 +1,8 @@
+export {}
+declare module 'vue' {
+  interface AllowedComponentProps {
+    id?: string
+    role?: string
+    tabindex?: number
+  }
+}

@@ -1,0 +1,107 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { DatabaseSync } from 'node:sqlite'
+import { appVersion, userDataPath } from '#desktop/app.ts'
+import { getDatabase, inTransaction } from './database.ts'
+
+const META_TABLE = '_app_meta'
+const VERSION_KEY = 'last_app_version'
+const DB_BACKUPS_KEPT = 3
+
+export interface DatabaseLaunchResult {
+  /** The version that last completed its migrations on this data. */
+  previousVersion: string | null
+  /** The copy made at this launch. */
+  backupPath: string | null
+  /** The data was last opened by a newer version than this one. */
+  downgrade: boolean
+}
+
+export function databaseBackupDir(): string {
+  return join(userDataPath(), 'db-backups')
+}
+
+export function initDatabase(): DatabaseLaunchResult {
+  return prepareDatabaseForLaunch(getDatabase(), appVersion(), databaseBackupDir())
+}
+
+/** Copies the data aside before another version of the application changes it. */
+export function prepareDatabaseForLaunch(
+  database: DatabaseSync,
+  version: string,
+  backupDir: string,
+  now = new Date(),
+): DatabaseLaunchResult {
+  ensureMeta(database)
+  const previousVersion = readVersion(database)
+  if (previousVersion === version || !hasData(database)) {
+    return { previousVersion, backupPath: null, downgrade: false }
+  }
+  mkdirSync(backupDir, { recursive: true })
+  const stamp = now.toISOString().replaceAll(/[:.]/g, '-')
+  const backupPath = join(backupDir, `${stamp}-from-${previousVersion ?? 'unknown'}.db`)
+  database.prepare('VACUUM INTO ?').run(backupPath)
+  pruneBackups(backupDir)
+  const downgrade = previousVersion !== null && compareVersions(previousVersion, version) > 0
+  return { previousVersion, backupPath, downgrade }
+}
+
+/** Either every store's migration takes effect or none does; the version is recorded only afterwards. */
+export function runMigrations(migrate: () => void): void {
+  inTransaction(migrate)
+  markLaunchMigrated(getDatabase(), appVersion())
+}
+
+export function markLaunchMigrated(database: DatabaseSync, version: string): void {
+  ensureMeta(database)
+  database
+    .prepare(
+      `INSERT INTO ${META_TABLE} (key, value) VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    )
+    .run(VERSION_KEY, version)
+}
+
+/** Pre-release and build suffixes don't count: only the sign of the answer is meant to be used. */
+export function compareVersions(a: string, b: string): number {
+  const [left, right] = [versionNumbers(a), versionNumbers(b)]
+  for (let index = 0; index < Math.max(left.length, right.length); index += 1) {
+    const difference = (left[index] ?? 0) - (right[index] ?? 0)
+    if (difference !== 0) return difference
+  }
+  return 0
+}
+
+function versionNumbers(version: string): number[] {
+  const [release = ''] = version.split('-')
+  return release.split('.').map((part) => Number.parseInt(part, 10) || 0)
+}
+
+function ensureMeta(database: DatabaseSync): void {
+  database.exec(
+    `CREATE TABLE IF NOT EXISTS ${META_TABLE} (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL)`,
+  )
+}
+
+function readVersion(database: DatabaseSync): string | null {
+  const row = database.prepare(`SELECT value FROM ${META_TABLE} WHERE key = ?`).get(VERSION_KEY)
+  return typeof row?.['value'] === 'string' ? row['value'] : null
+}
+
+function hasData(database: DatabaseSync): boolean {
+  const row = database
+    .prepare(
+      `SELECT 1 FROM sqlite_master
+       WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' AND name <> ? LIMIT 1`,
+    )
+    .get(META_TABLE)
+  return row !== undefined
+}
+
+function pruneBackups(backupDir: string): void {
+  // The time in front of each name makes alphabetical order the order of age.
+  const backups = readdirSync(backupDir)
+    .filter((name) => name.endsWith('.db'))
+    .toSorted()
+  for (const name of backups.slice(0, -DB_BACKUPS_KEPT)) rmSync(join(backupDir, name), { force: true })
+}

@@ -1,0 +1,78 @@
+import { isRecord } from '#shared/records.ts'
+
+/** An answer of OpenRouter with a failing status. */
+export class OpenRouterRequestError extends Error {
+  override readonly name = 'OpenRouterRequestError'
+  readonly status: number
+  readonly metadata: { limit_source?: string }
+
+  constructor(status: number, body: unknown, detail?: string) {
+    super(detail ?? formatOpenRouterErrorMessage(body, status))
+    this.status = status
+    this.metadata = readLimitSource(body)
+  }
+}
+
+/** Asynchronous and given the key so that later the account behind the failure can be looked at here. */
+export async function openRouterRequestError(
+  _apiKey: string,
+  status: number,
+  body: unknown,
+  detail?: string,
+): Promise<OpenRouterRequestError> {
+  return new OpenRouterRequestError(status, body, detail)
+}
+
+/** One sentence out of an error answer; the provider's own words are preferred to the service's summary. */
+export function formatOpenRouterErrorMessage(body: unknown, status?: number): string {
+  const fallback =
+    status === undefined ? 'OpenRouter request failed' : `OpenRouter request failed with status ${status}`
+  if (!isRecord(body)) return fallback
+  const { error } = body
+  const plain = trimmedText(error)
+  if (plain) return plain
+  if (!isRecord(error)) return fallback
+  const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
+  const summary = trimmedText(error['message'])
+  const provider = trimmedText(metadata['provider_name'])
+  const words = extractRawProviderMessage(metadata['raw']) ?? summary ?? fallback
+  return provider ? `[${provider}] ${words}` : words
+}
+
+/** Providers wrap their message in many ways, as text, JSON text or nested objects. */
+export function extractRawProviderMessage(raw: unknown): string | null {
+  if (typeof raw === 'string') {
+    const text = raw.trim()
+    if (!text) return null
+    try {
+      return messageInside(JSON.parse(text))
+    } catch {
+      return text
+    }
+  }
+  return messageInside(raw)
+}
+
+const MESSAGE_KEYS = ['message', 'detail', 'details', 'msg', 'error']
+
+function messageInside(value: unknown): string | null {
+  if (typeof value === 'string') return extractRawProviderMessage(value)
+  if (typeof value !== 'object' || value === null) return null
+  for (const key of MESSAGE_KEYS) {
+    const inner: unknown = Reflect.get(value, key)
+    const text = trimmedText(inner) ?? (typeof inner === 'object' ? messageInside(inner) : null)
+    if (text) return text
+  }
+  return null
+}
+
+function readLimitSource(body: unknown): { limit_source?: string } {
+  const error = isRecord(body) && isRecord(body['error']) ? body['error'] : {}
+  const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
+  const source = metadata['limit_source']
+  return typeof source === 'string' ? { limit_source: source } : {}
+}
+
+function trimmedText(value: unknown): string | null {
+  return typeof value === 'string' && value.trim() ? value.trim() : null
+}

@@ -1,0 +1,45 @@
+import { packageSetting } from './package-settings.ts'
+
+/** Every outside service and where it is reached. A variable lets a stand-in take its place. */
+const ORIGINS = {
+  openrouter: { variable: 'LUNET_OPENROUTER_ORIGIN', origin: 'https://openrouter.ai' },
+  fontCatalogue: { variable: 'LUNET_FONT_CATALOGUE_ORIGIN', origin: 'https://www.googleapis.com' },
+  fontFiles: { variable: 'LUNET_FONT_FILES_ORIGIN', origin: 'https://fonts.googleapis.com' },
+} as const
+
+export type OutsideService = keyof typeof ORIGINS
+
+/** The service's origin without a trailing slash; callers append their path. */
+export function serviceOrigin(service: OutsideService): string {
+  const { variable, origin } = ORIGINS[service]
+  const replacement = process.env[variable]?.trim()
+  if (!replacement) return origin
+  // Falling back to the real service would spend real money where a stand-in was meant.
+  if (!isSafeOrigin(replacement)) throw new Error(`${variable} must be a loopback or https address.`)
+  return withoutTrailingSlash(replacement)
+}
+
+/** Reserved for addresses that never exist: without a configured origin, requests fail in their normal way. */
+const UNCONFIGURED_ADMIN_ORIGIN = 'https://admin.lunet.invalid'
+
+/** The maker's own service: catalogues, messages, versions, feedback and usage statistics. */
+export function adminApiOrigin(): string {
+  const origin = [
+    process.env['VELLUMTIDE_ADMIN_API_ORIGIN']?.trim(),
+    process.env['VELLUMTIDE_ADMIN_MODELS_ORIGIN']?.trim(),
+    packageSetting('VELLUMTIDE_ADMIN_API_ORIGIN'),
+  ].find((given) => given && isSafeOrigin(given))
+  return withoutTrailingSlash(origin ?? UNCONFIGURED_ADMIN_ORIGIN)
+}
+
+/** Keys and prompts travel to these origins, so they must not cross a network in the clear. */
+export function isSafeOrigin(text: string): boolean {
+  if (!URL.canParse(text)) return false
+  const { protocol, hostname } = new URL(text)
+  const loopback = ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
+  return protocol === 'https:' || (protocol === 'http:' && loopback)
+}
+
+function withoutTrailingSlash(origin: string): string {
+  return origin.replace(/\/+$/, '')
+}

@@ -1,0 +1,94 @@
+import { isRecord } from './records.ts'
+
+/** Every way in which a paid AI call can fail, in the order in which the interface lists them. */
+export const OPENROUTER_ERROR_CATEGORIES = [
+  'no_key',
+  'no_credits',
+  'model_unavailable',
+  'timeout',
+  'content_rejected',
+  'provider_error',
+  'write_error',
+  'offline',
+] as const
+
+export type ErrorCategory = (typeof OPENROUTER_ERROR_CATEGORIES)[number]
+
+/** Failures that another model or another attempt can't cure. */
+export const ACCOUNT_FAILURES: ReadonlySet<ErrorCategory> = new Set(['no_key', 'no_credits', 'offline'])
+
+export function isAccountFailure(category: ErrorCategory | null | undefined): boolean {
+  return category != null && ACCOUNT_FAILURES.has(category)
+}
+
+/** The first pattern that matches decides, so the order is part of the rule. */
+const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
+  [/no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized/i, 'no_key'],
+  [
+    /enospc|eacces|eperm|erofs|emfile|no space left|read-only|permission to write|media folder|failed to write|failed to save/i,
+    'write_error',
+  ],
+  [/enotfound|econnrefused|eai_again|network error|network request failed|offline|dns/i, 'offline'],
+  [/timed out|timeout|\babort/i, 'timeout'],
+  [
+    /econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
+    'timeout',
+  ],
+  [
+    /insufficient credits|insufficient funds|insufficient balance|not enough credits|payment required|quota exceeded|402/i,
+    'no_credits',
+  ],
+  [
+    /model not found|model unavailable|model is disabled|model no longer|no endpoints found|unknown model|not a valid model|does not support/i,
+    'model_unavailable',
+  ],
+  [
+    /content policy|safety|moderation|flagged|prohibited|blocked by|\bviolat|returned no image|no image data|no image returned|empty response/i,
+    'content_rejected',
+  ],
+]
+
+const STATUS_CATEGORIES: Partial<Record<number, ErrorCategory>> = {
+  401: 'no_key',
+  402: 'no_credits',
+  403: 'no_key',
+  404: 'model_unavailable',
+  408: 'timeout',
+  504: 'timeout',
+}
+
+/** What the message says counts before the status. */
+export function classifyOpenRouterError(failure: { message?: string; status?: number }): ErrorCategory {
+  const message = failure.message?.trim() ?? ''
+  const match = MESSAGE_PATTERNS.find(([pattern]) => pattern.test(message))
+  if (match) return match[1]
+  return STATUS_CATEGORIES[failure.status ?? 0] ?? 'provider_error'
+}
+
+export interface OpenRouterUsage {
+  generationId: string | null
+  costUsd: number | null
+  promptTokens: number | null
+  completionTokens: number | null
+}
+
+/** What a successful answer says of its own cost. */
+export function parseOpenRouterUsage(body: unknown): OpenRouterUsage {
+  const answer = isRecord(body) ? body : {}
+  const usage = isRecord(answer['usage']) ? answer['usage'] : {}
+  return {
+    generationId: typeof answer['id'] === 'string' && answer['id'] !== '' ? answer['id'] : null,
+    costUsd: finiteNumber(usage['cost']),
+    promptTokens: roundedNumber(usage['prompt_tokens']),
+    completionTokens: roundedNumber(usage['completion_tokens']),
+  }
+}
+
+function roundedNumber(value: unknown): number | null {
+  const number = finiteNumber(value)
+  return number === null ? null : Math.round(number)
+}
+
+function finiteNumber(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}

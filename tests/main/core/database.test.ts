@@ -1,0 +1,104 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, beforeEach, test } from 'node:test'
+import {
+  compareVersions,
+  databaseBackupDir,
+  initDatabase,
+  prepareDatabaseForLaunch,
+  runMigrations,
+} from '#main/core/database-launch.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
+import { getSetting, migrateAppSettings, setSetting } from '#main/core/settings.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+let studio = openTestStudio('1.4.2')
+beforeEach(() => {
+  studio.close()
+  studio = openTestStudio('1.4.2')
+})
+after(() => studio.close())
+
+test('an update copies the data aside first and keeps the three newest copies', () => {
+  assert.deepEqual(initDatabase(), { previousVersion: null, backupPath: null, downgrade: false })
+  runMigrations(migrateAppSettings)
+  setSetting('kept', 'yes')
+  mkdirSync(databaseBackupDir())
+  for (const day of [1, 2, 3, 4]) writeFileSync(join(databaseBackupDir(), `2020-01-0${day}-from-1.db`), '')
+  writeFileSync(join(databaseBackupDir(), 'notes.txt'), '')
+
+  const now = new Date('2026-12-23T19:17:18.123Z')
+  const launch = prepareDatabaseForLaunch(getDatabase(), '1.5.0', databaseBackupDir(), now)
+
+  const name = '2026-12-23T19-17-18-123Z-from-1.4.2.db'
+  assert.deepEqual(launch, {
+    previousVersion: '1.4.2',
+    backupPath: join(databaseBackupDir(), name),
+    downgrade: false,
+  })
+  assert.deepEqual(readdirSync(databaseBackupDir()).toSorted(), [
+    '2020-01-03-from-1.db',
+    '2020-01-04-from-1.db',
+    name,
+    'notes.txt',
+  ])
+})
+
+test('an older version opening newer data is told so, data without a version is only copied', () => {
+  runMigrations(migrateAppSettings)
+  assert.equal(prepareDatabaseForLaunch(getDatabase(), '1.4.1', databaseBackupDir()).downgrade, true)
+  getDatabase().exec('DELETE FROM _app_meta')
+  const unknown = prepareDatabaseForLaunch(getDatabase(), '0.1.0', databaseBackupDir())
+  assert.equal(unknown.downgrade, false)
+  assert.match(unknown.backupPath ?? '', /-from-unknown\.db$/)
+})
+
+test('a migration that fails leaves no table and no version behind', () => {
+  const failing = () => {
+    migrateAppSettings()
+    inTransaction(() => setSetting('half', 'done'))
+    throw new Error('broken')
+  }
+  assert.throws(() => runMigrations(failing), /broken/)
+  assert.equal(
+    getDatabase().prepare("SELECT count(*) AS n FROM sqlite_master WHERE type = 'table'").get()?.['n'],
+    0,
+  )
+})
+
+test('a failing inner transaction undoes only its own writes', () => {
+  migrateAppSettings()
+  inTransaction(() => {
+    setSetting('outer', 'kept')
+    assert.throws(() =>
+      inTransaction(() => {
+        setSetting('inner', 'lost')
+        throw new Error('inner')
+      }),
+    )
+  })
+  assert.equal(getSetting('outer'), 'kept')
+  assert.equal(getSetting('inner'), null)
+})
+
+test('columns are added once', () => {
+  getDatabase().exec('CREATE TABLE sample (id INTEGER)')
+  for (let run = 0; run < 2; run += 1)
+    addMissingColumns('sample', { id: 'INTEGER', note: "TEXT DEFAULT 'x'" })
+  const columns = getDatabase().prepare('PRAGMA table_info(sample)').all()
+  assert.deepEqual(
+    columns.map((column) => column['name']),
+    ['id', 'note'],
+  )
+})
+
+test('versions compare by their numbers', () => {
+  const cases: [string, string, number][] = [
+    ['1.10.0', '1.9.9', 1],
+    ['1.2', '1.2.0', 0],
+    ['2.0.0-beta.3', '2.0.0', 0],
+    ['1.x', '1.1', -1],
+  ]
+  for (const [a, b, sign] of cases) assert.equal(Math.sign(compareVersions(a, b)), sign, `${a} ${b}`)
+})

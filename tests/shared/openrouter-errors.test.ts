@@ -1,0 +1,48 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { formatOpenRouterErrorMessage } from '#main/core/openrouter-request-error.ts'
+import { classifyOpenRouterError, parseOpenRouterUsage } from '#shared/openrouter-errors.ts'
+
+test('a failure gets the category that decides about a retry', () => {
+  const cases: [message: string, status: number | undefined, category: string][] = [
+    ['Request timed out after 25s', undefined, 'timeout'],
+    ['fetch failed', undefined, 'timeout'],
+    ['fetch failed: bad certificate', undefined, 'provider_error'],
+    ['getaddrinfo ENOTFOUND host', undefined, 'offline'],
+    ['ENOSPC: no space left on device', undefined, 'write_error'],
+    ['No active OpenRouter API key.', undefined, 'no_key'],
+    ['OpenRouter request failed with status 402', undefined, 'no_credits'],
+    ['', 402, 'no_credits'],
+    ['', 500, 'provider_error'],
+    ['media folder unreachable (offline)', undefined, 'write_error'],
+    ['blocked for safety', 401, 'content_rejected'],
+  ]
+  for (const [message, status, category] of cases) {
+    assert.equal(classifyOpenRouterError({ message, ...(status && { status }) }), category, message)
+  }
+})
+
+test("an error answer becomes one sentence in the provider's words", () => {
+  const wrapped = (raw: unknown, message = 'Provider returned error') => ({
+    error: { message, metadata: { provider_name: 'Acme', raw } },
+  })
+  const cases: [body: unknown, status: number | undefined, text: string][] = [
+    [wrapped('{"error":{"message":"Quota hit"}}'), 429, '[Acme] Quota hit'],
+    [wrapped('Same', 'Same'), 429, '[Acme] Same'],
+    [wrapped('42', 'Summary'), 429, '[Acme] Summary'],
+    [{ error: ' Rate limited ' }, 429, 'Rate limited'],
+    [null, 503, 'OpenRouter request failed with status 503'],
+    ['text', undefined, 'OpenRouter request failed'],
+  ]
+  for (const [body, status, text] of cases) assert.equal(formatOpenRouterErrorMessage(body, status), text)
+})
+
+test('usage is read field by field', () => {
+  const usage = { cost: '0.1', prompt_tokens: 12.6 }
+  assert.deepEqual(parseOpenRouterUsage({ id: 'gen-1', usage }), {
+    generationId: 'gen-1',
+    costUsd: null,
+    promptTokens: 13,
+    completionTokens: null,
+  })
+})

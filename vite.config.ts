@@ -1,0 +1,20 @@
+import ui from '@nuxt/ui/vite'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+
+export default defineConfig({
+  root: 'src/interface',
+  cacheDir: `${import.meta.dirname}/build/vite-cache`,
+  build: { outDir: `${import.meta.dirname}/build/interface`, emptyOutDir: true },
+  // Behind the studio's own server on 3220, so that page, media and messages share one origin.
+  server: { host: 'localhost', port: 3221, strictPort: true, hmr: { clientPort: 3220 } },
+  plugins: [
+    vue(),
+    ui({
+      root: import.meta.dirname,
+      autoImport: false,
+      components: { dirs: [], dts: false },
+      icon: { clientBundle: { scan: { globInclude: ['src/{interface,shared}/**/*.{vue,ts}'] } } },
+    }),
+  ],
+})
