@@ -1,0 +1,73 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const INSIDE = 'LUNET_PRIVATE_SESSION'
+
+/** Starts no services: a browser would wake the desktop portal, which mounts a folder that can't be removed. */
+function busConfig(folder: string): string {
+  return `<busconfig><type>session</type><listen>unix:path=${folder}/bus</listen>
+<policy context="default"><allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`
+}
+
+const WITH_KEYRING = `
+printf test | gnome-keyring-daemon --foreground --unlock --components=secrets >/dev/null 2>&1 & keyring=$!
+until [ -S "$XDG_RUNTIME_DIR/keyring/control" ]; do kill -0 $keyring || exit 1; sleep 0.02; done
+"$@"; status=$?; kill $keyring; exit $status
+`
+
+/**
+ * Runs a command with a display, a session bus and a keyring of its own, so that tests and the demo never touch
+ * those of the person at the computer. Elsewhere than on Linux, or inside such a session, it just runs.
+ */
+export async function runInPrivateSession(command: string, args: string[]): Promise<number> {
+  if (process.platform !== 'linux' || process.env[INSIDE])
+    return finished(spawn(command, args, { stdio: 'inherit' }))
+  const folder = mkdtempSync(join(tmpdir(), 'lunet-session-'))
+  writeFileSync(join(folder, 'bus.conf'), busConfig(folder))
+  writeFileSync(join(folder, 'keyring.sh'), WITH_KEYRING)
+  const display = await startDisplay()
+  const session = spawn(
+    'dbus-run-session',
+    [`--config-file=${folder}/bus.conf`, '--', 'sh', `${folder}/keyring.sh`, command, ...args],
+    {
+      stdio: 'inherit',
+      env: {
+        ...process.env,
+        [INSIDE]: '1',
+        DISPLAY: display.name,
+        XDG_DATA_HOME: folder,
+        XDG_RUNTIME_DIR: folder,
+      },
+    },
+  )
+  const passOn = (signal: NodeJS.Signals) => session.kill(signal)
+  process.on('SIGINT', passOn).on('SIGTERM', passOn)
+  try {
+    return await finished(session)
+  } finally {
+    process.off('SIGINT', passOn).off('SIGTERM', passOn)
+    display.process.kill()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function startDisplay(): Promise<{ name: string; process: ChildProcess }> {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  })
+  const number = await new Promise<string>((resolve, reject) => {
+    server.on('error', reject)
+    server.on('exit', () => reject(new Error('The virtual display did not start.')))
+    server.stdio[3]?.once('data', (text) => resolve(String(text).trim()))
+  })
+  return { name: `:${number}`, process: server }
+}
+
+function finished(child: ChildProcess): Promise<number> {
+  return new Promise((resolve, reject) => {
+    child.on('error', reject)
+    child.on('close', (code) => resolve(code ?? 1))
+  })
+}
