@@ -1,0 +1,46 @@
+import { isRecord } from './records.ts'
+
+/** What a model accepts, as the catalogue sends it: each parameter an object, mostly with a `values` list. */
+export type SupportedParameters = Record<string, unknown>
+
+export interface AdminModel {
+  id: string
+  remoteDbId: number | null
+  name: string
+  resolution: string | null
+  sortOrder: number
+  isEnabled: boolean
+  /** Of one call. */
+  estimatedPriceCents: number | null
+  supportedParameters: SupportedParameters | null
+  /** The model itself can deliver a transparent background. */
+  supportsTransparency: boolean
+}
+
+/** A chat model that features use behind the scenes. */
+export interface InternalModel {
+  id: string
+  remoteDbId: number | null
+  name: string
+  /** 1 is the simplest. */
+  intelligence: number
+  sortOrder: number
+  estimatedPriceCents: number | null
+}
+
+/** A named list of models, best first, through which a feature finds the model for its task. */
+export interface ModelTier {
+  key: string
+  name: string
+  modelIds: string[]
+  fetchedAt: number
+}
+
+export const BRAND_LOGO_MODEL_ID = 'recraft/recraft-v4.1-vector'
+
+/** The texts that a parameter accepts; empty when the model doesn't take it or accepts anything. */
+export function parameterValues(supported: SupportedParameters | null | undefined, name: string): string[] {
+  const parameter = supported?.[name]
+  const values = isRecord(parameter) ? parameter['values'] : null
+  return Array.isArray(values) ? values.filter((value) => typeof value === 'string') : []
+}

@@ -1,0 +1,109 @@
+import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
+import type { ErrorCategory } from './openrouter-errors.ts'
+import { isRecord } from './records.ts'
+
+export const GENERATION_STATUSES = [
+  'processing',
+  'completed',
+  'failed',
+  /** A paid call whose outcome or cost isn't known yet. */
+  'unsettled',
+  'deleted',
+  'dismissed',
+] as const
+export type GenerationStatus = (typeof GENERATION_STATUSES)[number]
+
+export const GENERATION_KINDS = ['image', 'analysis', 'enrichment'] as const
+export type GenerationKind = (typeof GENERATION_KINDS)[number]
+
+/** Told by the call's own answer, looked up afterwards, or taken from the catalogue's price. */
+export const COST_SOURCES = ['reported', 'reconciled', 'estimated'] as const
+export type CostSource = (typeof COST_SOURCES)[number]
+
+/** Who asked: the person, an assistant over the control server, or brand and social work. */
+export type GenerationSource = 'ui' | 'mcp' | 'brand'
+
+/** What the prompt box had switched on, so that "create similar" can restore it. */
+export interface PromptBarSnapshot {
+  referenceFileNames: string[]
+  brandId: string | null
+  attachBrandLogo: boolean
+  styleId: string | null
+}
+
+/** One generated image, local job or paid call. */
+export interface GenerationRecord {
+  id: string
+  status: GenerationStatus
+  /** As the user wrote it. */
+  prompt: string
+  /** As it went to the model, where it differs. */
+  fullPrompt: string | null
+  sceneNotes: string | null
+  keyColorDecision: string | null
+  modelId: string
+  aspectRatio: string
+  outputFormat: 'png' | 'jpg'
+  fileName: string | null
+  referenceFileNames: string[]
+  recipeId: string | null
+  recipeTitle: string | null
+  userPrompt: string | null
+  error: string | null
+  createdAt: number
+  updatedAt: number
+  kind: GenerationKind
+  taskKey: string | null
+  taskLabel: string | null
+  costUsd: number | null
+  promptTokens: number | null
+  completionTokens: number | null
+  openrouterGenerationId: string | null
+  source: GenerationSource
+  brandIds: string[]
+  orchestrationId: number | null
+  promptBar: PromptBarSnapshot | null
+  errorCategory: ErrorCategory | null
+  costSource: CostSource | null
+  orderId: string | null
+  attempt: number
+  settledAt: number | null
+}
+
+export function isGenerationStatus(value: unknown): value is GenerationStatus {
+  return GENERATION_STATUSES.some((status) => status === value)
+}
+
+export function isGenerationKind(value: unknown): value is GenerationKind {
+  return GENERATION_KINDS.some((kind) => kind === value)
+}
+
+export function isCostSource(value: unknown): value is CostSource {
+  return COST_SOURCES.some((source) => source === value)
+}
+
+export function normalizePromptBar(value: unknown): PromptBarSnapshot | null {
+  if (!isRecord(value)) return null
+  const references = Array.isArray(value['referenceFileNames']) ? value['referenceFileNames'] : []
+  return {
+    referenceFileNames: references
+      .filter((name) => typeof name === 'string' && name !== '')
+      .slice(0, MAX_REFERENCE_IMAGES),
+    brandId: trimmedId(value['brandId']),
+    attachBrandLogo: value['attachBrandLogo'] === true,
+    styleId: trimmedId(value['styleId']),
+  }
+}
+
+export function parsePromptBar(text: string | null): PromptBarSnapshot | null {
+  if (!text) return null
+  try {
+    return normalizePromptBar(JSON.parse(text))
+  } catch {
+    return null
+  }
+}
+
+function trimmedId(value: unknown): string | null {
+  return (typeof value === 'string' && value.trim()) || null
+}
