@@ -1,0 +1,4 @@
+import { resolveConfig } from 'vite'
+
+// The kit's plugin writes its theme types while the configuration is resolved.
+await resolveConfig({}, 'build')

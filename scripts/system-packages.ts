@@ -1,0 +1,67 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+interface SystemNeed {
+  name: string
+  debianPackage: string
+  present: () => boolean
+}
+
+const BROWSERS = [
+  'google-chrome-stable',
+  'google-chrome',
+  'chromium',
+  'chromium-browser',
+  'microsoft-edge-stable',
+]
+
+const TO_RUN: SystemNeed[] = [
+  {
+    name: 'a Chromium-family browser (or its path in LUNET_BROWSER)',
+    debianPackage: 'chromium',
+    present: () => Boolean(process.env['LUNET_BROWSER']) || BROWSERS.some(inPath),
+  },
+  { name: 'zenity', debianPackage: 'zenity', present: () => inPath('zenity') },
+]
+
+const TO_TRY: SystemNeed[] = [
+  ...TO_RUN,
+  { name: 'Xvfb', debianPackage: 'xvfb', present: () => inPath('Xvfb') },
+  { name: 'dbus-run-session', debianPackage: 'dbus-daemon', present: () => inPath('dbus-run-session') },
+  { name: 'gnome-keyring', debianPackage: 'gnome-keyring', present: () => inPath('gnome-keyring-daemon') },
+  { name: 'fonts', debianPackage: 'fonts-noto-core', present: hasFonts },
+]
+
+/** What the studio needs from the system; `toTry` adds what tests and the demo need besides. */
+export function ensureSystemPackages(purpose: 'toRun' | 'toTry'): void {
+  // Elsewhere the browser is found in its usual folder, and the dialogs come with the system.
+  if (process.platform !== 'linux') return
+  const missing = (purpose === 'toRun' ? TO_RUN : TO_TRY).filter((need) => !need.present())
+  if (missing.length === 0) return
+  if (process.getuid?.() === 0 && inPath('apt-get')) return installOnDebian(missing)
+  console.error(
+    `Lunet needs ${missing.map((need) => need.name).join(', ')}. Please install it and try again.`,
+  )
+  process.exit(1)
+}
+
+function installOnDebian(missing: SystemNeed[]): void {
+  const packages = missing.map((need) => need.debianPackage)
+  console.log(`Installing ${packages.join(', ')} …`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  execFileSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'ignore', 'inherit'], env })
+  execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env,
+  })
+}
+
+function inPath(program: string): boolean {
+  return (process.env['PATH'] ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)))
+}
+
+function hasFonts(): boolean {
+  if (!inPath('fc-list')) return false
+  return execFileSync('fc-list', [':lang=pl', 'family'], { encoding: 'utf8' }).trim() !== ''
+}
