@@ -1,0 +1,20 @@
+import type { ErrorCategory } from '#shared/openrouter-errors.ts'
+
+/** How a request failed. `error` is an English sentence for the user. */
+export interface IpcFailure {
+  ok: false
+  error: string
+  /** The user closed the dialog: nothing needs to be shown. */
+  canceled?: true
+  /** A fixed identifier in lower snake case, for failures that the interface tells apart. */
+  code?: string
+  /** Why a call to an AI model failed. */
+  errorCategory?: ErrorCategory
+  /** Why the spend guard refused. */
+  reason?: string
+  /** How long a rate limit still lasts. */
+  retryAfterMs?: number
+}
+
+/** What a request channel answers: the payload beside `ok`, or how the request failed. */
+export type IpcResult<Payload extends object = object> = ({ ok: true } & Payload) | IpcFailure

@@ -1,0 +1,5 @@
+import { asIs, request } from './members.ts'
+
+export const shellMembers = {
+  openExternalUrl: request<[url: string], unknown>('shell:open-external', asIs),
+}
