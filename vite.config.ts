@@ -1,6 +1,8 @@
 import ui from '@nuxt/ui/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { messageCatalogs } from './scripts/message-catalogs.ts'
+import { kitTheme } from './src/interface/kit-theme.ts'
 
 export default defineConfig({
   root: 'src/interface',
@@ -10,9 +12,11 @@ export default defineConfig({
   server: { host: 'localhost', port: 3221, strictPort: true, hmr: { clientPort: 3220 } },
   plugins: [
     vue(),
+    messageCatalogs(`${import.meta.dirname}/src/interface/locales`),
     ui({
       root: import.meta.dirname,
       autoImport: false,
+      ui: kitTheme,
       components: { dirs: [], dts: false },
       icon: { clientBundle: { scan: { globInclude: ['src/{interface,shared}/**/*.{vue,ts}'] } } },
     }),

@@ -1,0 +1,67 @@
+import type { Component } from 'vue'
+import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
+
+type Page = () => Promise<Component>
+
+interface Screen {
+  path: string
+  /** The component's file in `pages`. The screen exists from the moment that file does. */
+  page: string
+  /** A screen without layout fills the window alone. */
+  layout?: 'none'
+  redirect?: string
+}
+
+const SCREENS = {
+  'render-social': { path: '/render/social', page: 'SocialRenderPage', layout: 'none' },
+  'brands-id': { path: '/brands/:id', page: 'BrandPage' },
+  'orchestrate-id': { path: String.raw`/orchestrate/:id(\d+)`, page: 'CanvasPage' },
+  brands: { path: '/brands', page: 'BrandsPage' },
+  characters: { path: '/characters', page: 'CharactersPage' },
+  'design-system': { path: '/design-system', page: 'DesignSystemPage', redirect: '/' },
+  edit: { path: '/edit', page: 'PhotoEditPage' },
+  library: { path: '/library', page: 'LibraryPage' },
+  orchestrate: { path: '/orchestrate', page: 'CanvasListPage' },
+  settings: { path: '/settings', page: 'SettingsPage' },
+  social: { path: '/social', page: 'SocialPage' },
+  styles: { path: '/styles', page: 'StylesPage' },
+  index: { path: '/', page: 'HomePage' },
+} satisfies Record<string, Screen>
+
+export type ScreenName = keyof typeof SCREENS
+
+const pages = import.meta.glob<Component>('./pages/*Page.vue', { import: 'default' })
+
+/** Ask this before showing anything that leads to a screen: some are still to be built. */
+export function screenExists(name: ScreenName): boolean {
+  return findPage(SCREENS[name].page) !== undefined
+}
+
+export const router = createRouter({
+  history: createWebHashHistory(),
+  routes: [...screenRoutes(), ...developmentRoutes()],
+})
+
+function screenRoutes(): RouteRecordRaw[] {
+  return Object.entries<Screen>(SCREENS).flatMap(([name, screen]): RouteRecordRaw[] => {
+    if (screen.redirect) return [{ name, path: screen.path, redirect: screen.redirect }]
+    const page = findPage(screen.page)
+    if (page) return [{ name, path: screen.path, component: page, meta: { layout: screen.layout } }]
+    // The window opens on `/`, so something must stand there from the first day on.
+    return name === 'index' ? [{ name, path: '/', redirect: '/settings' }] : []
+  })
+}
+
+function findPage(name: string): Page | undefined {
+  return pages[`./pages/${name}.vue`]
+}
+
+/** `/dev/<name>` shows `pages/dev/<Name>Page.vue`, in development builds and in those of the tests. */
+function developmentRoutes(): RouteRecordRaw[] {
+  if (!import.meta.env.DEV && import.meta.env.MODE !== 'test') return []
+  const developmentPages = import.meta.glob<Component>('./pages/dev/*Page.vue', { import: 'default' })
+  return Object.entries(developmentPages).map(([file, component]) => {
+    const name = file.slice('./pages/dev/'.length, -'Page.vue'.length).toLowerCase()
+    return { path: `/dev/${name}`, component }
+  })
+}

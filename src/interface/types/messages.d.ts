@@ -1,0 +1,4 @@
+declare module 'virtual:messages/*' {
+  const catalog: import('../message-format.ts').Catalog
+  export default catalog
+}
