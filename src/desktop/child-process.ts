@@ -1,0 +1,13 @@
+import { fork, type ChildProcess } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+
+/**
+ * Runs a program of the application's own in a second process that writes to this one's console. Messages keep
+ * their byte arrays. The program must end itself on `disconnect`: this process may be killed before it can do so.
+ */
+export function startChildProcess(program: URL): ChildProcess {
+  return fork(fileURLToPath(program), {
+    serialization: 'advanced',
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  })
+}

@@ -1,0 +1,97 @@
+import { linuxDialogs } from './dialogs-linux.ts'
+import { macDialogs } from './dialogs-macos.ts'
+import { windowsDialogs } from './dialogs-windows.ts'
+import type { DesktopWindow } from './windows.ts'
+
+export interface MessageBox {
+  kind: 'error' | 'warning' | 'info' | 'question'
+  title: string
+  message: string
+  detail?: string
+  /** In the order in which they are shown. */
+  buttons: readonly string[]
+  /** The button that the return key presses. */
+  defaultButton: string
+  /** What counts as chosen when the box is closed without pressing a button. */
+  dismissButton: string
+}
+
+export interface FileFilter {
+  name: string
+  /** Without the point: `png`. */
+  extensions: readonly string[]
+}
+
+export interface OpenFileDialog {
+  title: string
+  /** The folder that is shown first. */
+  folder?: string
+  filters?: readonly FileFilter[]
+  multiple?: boolean
+}
+
+export interface SaveFileDialog {
+  title: string
+  /** The file's suggested path; a name alone starts in the folder that the system chooses. */
+  suggestedPath: string
+  filters?: readonly FileFilter[]
+}
+
+export interface FolderDialog {
+  title: string
+  folder?: string
+}
+
+/** Who asks the user: the system's own boxes, or a test that has its answers ready. */
+export interface DialogProvider {
+  /** The label of the pressed button; null when the box was closed. */
+  message: (box: MessageBox) => Promise<string | null>
+  /** Full paths; empty when the user cancelled. */
+  open: (dialog: OpenFileDialog) => Promise<string[]>
+  save: (dialog: SaveFileDialog) => Promise<string | null>
+  folder: (dialog: FolderDialog) => Promise<string | null>
+}
+
+let provider: DialogProvider = systemDialogs()
+
+export function setDialogProvider(given: DialogProvider): void {
+  provider = given
+}
+
+/** Answers the label of the chosen button. With a parent the box stays above that window, which waits for it. */
+export async function showMessageBox(box: MessageBox, parent?: DesktopWindow | null): Promise<string> {
+  return (await whileWaiting(parent, () => provider.message(box))) ?? box.dismissButton
+}
+
+/** Answers the full paths of the chosen files; none when the user cancelled. */
+export function chooseFiles(dialog: OpenFileDialog, parent?: DesktopWindow | null): Promise<string[]> {
+  return whileWaiting(parent, () => provider.open(dialog))
+}
+
+/** Answers the full path to write to, or null when the user cancelled. An existing file was confirmed by the user. */
+export async function chooseSavePath(
+  dialog: SaveFileDialog,
+  parent?: DesktopWindow | null,
+): Promise<string | null> {
+  return whileWaiting(parent, () => provider.save(dialog))
+}
+
+/** Answers the full path of a folder, which the user may have made just now, or null when the user cancelled. */
+export function chooseFolder(dialog: FolderDialog, parent?: DesktopWindow | null): Promise<string | null> {
+  return whileWaiting(parent, () => provider.folder(dialog))
+}
+
+async function whileWaiting<T>(parent: DesktopWindow | null | undefined, ask: () => Promise<T>): Promise<T> {
+  if (!parent || parent.isClosed()) return ask()
+  await parent.setInputIgnored(true)
+  try {
+    return await ask()
+  } finally {
+    if (!parent.isClosed()) await parent.setInputIgnored(false)
+  }
+}
+
+function systemDialogs(): DialogProvider {
+  if (process.platform === 'darwin') return macDialogs
+  return process.platform === 'win32' ? windowsDialogs : linuxDialogs
+}
