@@ -1,3 +1,5 @@
+import type { GenerationRecord, GenerationStatus } from '#shared/generation-records.ts'
+
 /**
  * What the main process tells the interface without being asked: each channel with the arguments that its
  * listeners receive.
@@ -8,10 +10,10 @@ export interface EventPayloads {
   'app-update:ready': [version: string]
   'telemetry:consent-changed': [consent: 'granted' | 'denied']
 
-  'generation:settled': [event: { id: string; status: string }]
+  'generation:settled': [event: { id: string; status: GenerationStatus }]
   'generation:guard-tripped': [event: { source: string; reason: string; message: string; at: number }]
   /** A generation that the interface didn't ask for itself. */
-  'generation:external-started': [record: unknown]
+  'generation:external-started': [record: GenerationRecord]
 
   'gdrive:status-changed': [status: unknown]
   /** A job for the main window, which answers through `finishGradeRender`. */

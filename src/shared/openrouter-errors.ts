@@ -14,6 +14,10 @@ export const OPENROUTER_ERROR_CATEGORIES = [
 
 export type ErrorCategory = (typeof OPENROUTER_ERROR_CATEGORIES)[number]
 
+export function isErrorCategory(value: unknown): value is ErrorCategory {
+  return OPENROUTER_ERROR_CATEGORIES.some((category) => category === value)
+}
+
 /** Failures that another model or another attempt can't cure. */
 export const ACCOUNT_FAILURES: ReadonlySet<ErrorCategory> = new Set(['no_key', 'no_credits', 'offline'])
 

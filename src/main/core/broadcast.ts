@@ -1,15 +1,16 @@
 import type { EventChannel, EventPayload } from '#bridge/events.ts'
 
-type SendToWindows = (channel: string, ...payload: unknown[]) => void
+/** Sends to every open window and answers what went wrong with those that couldn't be reached. */
+type SendToWindows = (channel: string, ...payload: unknown[]) => unknown[]
 
-let sendToWindows: SendToWindows = () => {}
+let sendToWindows: SendToWindows = () => []
 
 /** The windows' side, handed in by the start-up code. */
 export function setBroadcastTarget(send: SendToWindows): void {
   sendToWindows = send
 }
 
-/** Sends an event to every open window. A window that can't be reached is skipped. */
-export function broadcast<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): void {
-  sendToWindows(channel, ...payload)
+/** Sends an event to every open window. One that can't be reached is skipped; its error is answered. */
+export function broadcast<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): unknown[] {
+  return sendToWindows(channel, ...payload)
 }

@@ -1,0 +1,241 @@
+import { isPackaged } from '#desktop/app.ts'
+import {
+  broadcastGenerationSettled,
+  normalizeBrandIds,
+  parseReferenceFileNames,
+} from '#main/core/cost-log.ts'
+import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import {
+  type GenerationRecord,
+  isCostSource,
+  isGenerationKind,
+  isGenerationStatus,
+  parsePromptBar,
+} from '#shared/generation-records.ts'
+import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation-rules.ts'
+import { isErrorCategory } from '#shared/openrouter-errors.ts'
+import { UNSETTLED_AFTER_MS } from '#shared/spend-limits.ts'
+
+/** A row of `generated_images` as it is stored. Other features get a `GenerationRecord`. */
+export interface GeneratedImageRow {
+  id: string
+  status: string
+  prompt: string
+  model_id: string
+  aspect_ratio: string
+  output_format: string
+  file_name: string | null
+  error: string | null
+  created_at: number
+  updated_at: number
+  reference_file_names: string | null
+  recipe_id: string | null
+  recipe_title: string | null
+  user_prompt: string | null
+  full_prompt: string | null
+  transparent_bg_color: string | null
+  transparent_native: number
+  key_color_decision: string | null
+  kind: string | null
+  task_key: string | null
+  task_label: string | null
+  cost_usd: number | null
+  prompt_tokens: number | null
+  completion_tokens: number | null
+  openrouter_generation_id: string | null
+  source: string | null
+  error_category: string | null
+  cost_source: string | null
+  order_id: string | null
+  attempt: number | null
+  request_fingerprint: string | null
+  settled_at: number | null
+  brand_ids: string | null
+  orchestration_id: number | null
+  prompt_bar: string | null
+  resolution: string | null
+  quality: string | null
+  telemetry_source: string | null
+  telemetry_features: string | null
+  first_used_at: number | null
+  scene_notes: string | null
+}
+
+/** When this run began: the board also shows what failed since then. */
+export const SESSION_STARTED_AT = Date.now()
+
+/** Local jobs that this process is working on. */
+export const runningLocalJobs = new Set<string>()
+
+/** A paid call older than this no longer holds up quitting. */
+const PAID_ACTIVE_MAX_AGE_MS = UNSETTLED_AFTER_MS + 15 * 60_000
+
+const DAY_MS = 24 * 60 * 60_000
+
+export function migrateGeneratedImages(): void {
+  const database = getDatabase()
+  database.exec(
+    `CREATE TABLE IF NOT EXISTS generated_images (
+       id TEXT PRIMARY KEY NOT NULL,
+       status TEXT NOT NULL,
+       prompt TEXT NOT NULL,
+       model_id TEXT NOT NULL,
+       aspect_ratio TEXT NOT NULL,
+       output_format TEXT NOT NULL,
+       file_name TEXT,
+       error TEXT,
+       created_at INTEGER NOT NULL,
+       updated_at INTEGER NOT NULL
+     );
+     CREATE INDEX IF NOT EXISTS idx_generated_created ON generated_images (created_at DESC)`,
+  )
+  addMissingColumns('generated_images', LATER_COLUMNS)
+  database.exec(
+    `CREATE INDEX IF NOT EXISTS idx_generated_order ON generated_images (order_id);
+     CREATE INDEX IF NOT EXISTS idx_generated_fingerprint ON generated_images (request_fingerprint, created_at DESC);
+     CREATE INDEX IF NOT EXISTS idx_generated_orchestration ON generated_images (orchestration_id, created_at DESC);
+     CREATE INDEX IF NOT EXISTS idx_generated_file_name ON generated_images (file_name)`,
+  )
+}
+
+/** In the order in which they were added, so that old databases and new ones end up alike. */
+const LATER_COLUMNS = {
+  reference_file_names: 'TEXT',
+  recipe_id: 'TEXT',
+  recipe_title: 'TEXT',
+  user_prompt: 'TEXT',
+  full_prompt: 'TEXT',
+  transparent_bg_color: 'TEXT',
+  transparent_native: 'INTEGER NOT NULL DEFAULT 0',
+  key_color_decision: 'TEXT',
+  kind: 'TEXT',
+  task_key: 'TEXT',
+  task_label: 'TEXT',
+  cost_usd: 'REAL',
+  prompt_tokens: 'INTEGER',
+  completion_tokens: 'INTEGER',
+  openrouter_generation_id: 'TEXT',
+  source: 'TEXT',
+  error_category: 'TEXT',
+  cost_source: 'TEXT',
+  order_id: 'TEXT',
+  attempt: 'INTEGER',
+  request_fingerprint: 'TEXT',
+  settled_at: 'INTEGER',
+  brand_ids: 'TEXT',
+  orchestration_id: 'INTEGER',
+  prompt_bar: 'TEXT',
+  resolution: 'TEXT',
+  quality: 'TEXT',
+  telemetry_source: 'TEXT',
+  telemetry_features: 'TEXT',
+  first_used_at: 'INTEGER',
+  scene_notes: 'TEXT',
+} satisfies Partial<Record<keyof GeneratedImageRow, string>>
+
+export function getGeneratedImage(id: string): GenerationRecord | null {
+  const row = readGeneratedImageRow(id)
+  return row && toDto(row)
+}
+
+/** The whole row, for the code that works on it. */
+export function readGeneratedImageRow(id: string): GeneratedImageRow | null {
+  const row = getDatabase().prepare('SELECT * FROM generated_images WHERE id = ?').get(id)
+  return (row as unknown as GeneratedImageRow | undefined) ?? null
+}
+
+export function toDto(row: GeneratedImageRow): GenerationRecord {
+  const referenceFileNames = parseReferenceFileNames(row.reference_file_names)
+  return {
+    id: row.id,
+    status: isGenerationStatus(row.status) ? row.status : 'failed',
+    prompt: row.prompt,
+    fullPrompt: showsCharacterIdentity(row, referenceFileNames) && isPackaged() ? null : row.full_prompt,
+    sceneNotes: row.scene_notes,
+    keyColorDecision: row.key_color_decision,
+    modelId: row.model_id,
+    aspectRatio: row.aspect_ratio,
+    outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
+    fileName: row.file_name,
+    referenceFileNames,
+    recipeId: row.recipe_id,
+    recipeTitle: row.recipe_title,
+    userPrompt: row.user_prompt,
+    error: row.error,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    kind: isGenerationKind(row.kind) ? row.kind : 'image',
+    taskKey: row.task_key,
+    taskLabel: row.task_label,
+    costUsd: row.cost_usd,
+    promptTokens: row.prompt_tokens,
+    completionTokens: row.completion_tokens,
+    openrouterGenerationId: row.openrouter_generation_id,
+    source: row.source === 'mcp' || row.source === 'brand' ? row.source : 'ui',
+    brandIds: normalizeBrandIds(parseReferenceFileNames(row.brand_ids)),
+    orchestrationId: Number.isInteger(row.orchestration_id) ? row.orchestration_id : null,
+    promptBar: parsePromptBar(row.prompt_bar),
+    errorCategory: isErrorCategory(row.error_category) ? row.error_category : null,
+    costSource: isCostSource(row.cost_source) ? row.cost_source : null,
+    orderId: row.order_id,
+    attempt: typeof row.attempt === 'number' && row.attempt > 0 ? row.attempt : 1,
+    settledAt: row.settled_at,
+  }
+}
+
+function showsCharacterIdentity(row: GeneratedImageRow, referenceFileNames: string[]): boolean {
+  return (
+    row.task_key === 'character-maker' ||
+    referenceFileNames.some((name) => /^character-(?:face|body)-/.test(name))
+  )
+}
+
+/**
+ * What the last run left in progress. A lost local job has simply failed; a paid call may have been answered and
+ * billed, so it stays open until its cost is known.
+ */
+export function failOrphanedGenerations(): number {
+  const database = getDatabase()
+  const now = Date.now()
+  const lostJobs = database
+    .prepare(
+      `UPDATE generated_images SET status = 'failed', error = ?, updated_at = ?, settled_at = ?
+       WHERE status = 'processing' AND model_id LIKE 'local/%' RETURNING id`,
+    )
+    .all(GENERATION_LOST_ERROR, now, now)
+  for (const job of lostJobs) broadcastGenerationSettled(String(job['id']), 'failed')
+  const openCalls = database
+    .prepare(
+      `UPDATE generated_images SET status = 'unsettled', error = ?, updated_at = ? WHERE status = 'processing'`,
+    )
+    .run(GENERATION_LOST_ERROR, now)
+  const closed = lostJobs.length + Number(openCalls.changes)
+  if (closed > 0) console.log(`[generation] closed ${closed} orphaned processing row(s)`)
+  return closed
+}
+
+export function logRetentionCutoff(now: number): number {
+  return now - LOG_RETENTION_DAYS * DAY_MS
+}
+
+/** Finished images stay for ever, and so does whatever may still turn out to have cost something. */
+export function pruneOldLogRows(now = Date.now()): number {
+  const { changes } = getDatabase()
+    .prepare(
+      `DELETE FROM generated_images WHERE created_at < ? AND status NOT IN ('processing', 'unsettled')
+         AND NOT (status = 'completed' AND file_name IS NOT NULL)`,
+    )
+    .run(logRetentionCutoff(now))
+  return Number(changes)
+}
+
+/** Work that quitting now would lose. */
+export function countActiveGenerations(): number {
+  const row = getDatabase()
+    .prepare(
+      `SELECT COUNT(*) AS paid FROM generated_images
+       WHERE status = 'processing' AND model_id NOT LIKE 'local/%' AND created_at > ?`,
+    )
+    .get(Date.now() - PAID_ACTIVE_MAX_AGE_MS)
+  return Number(row?.['paid'] ?? 0) + runningLocalJobs.size
+}
