@@ -1,0 +1,64 @@
+/** A colour as it is stored and compared: # and six lower-case hexadecimal digits. Short forms are refused. */
+export function normalizeBrandHex(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  const text = value.trim()
+  const hex = text.startsWith('#') ? text : `#${text}`
+  return /^#[0-9a-f]{6}$/i.test(hex) ? hex.toLowerCase() : null
+}
+
+export interface Rgb {
+  r: number
+  g: number
+  b: number
+}
+
+export function hexToRgb(color: string): Rgb | null {
+  const hex = normalizeBrandHex(color)
+  if (!hex) return null
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16))
+  return { r, g, b }
+}
+
+/** Channels with a fraction go to the nearest whole number, halves up, on both sides of the bridge. */
+export function rgbToHex({ r, g, b }: Rgb): string {
+  const digits = [r, g, b].map((channel) =>
+    Math.min(255, Math.max(0, Math.round(channel)))
+      .toString(16)
+      .padStart(2, '0'),
+  )
+  return `#${digits.join('')}`
+}
+
+const UNKNOWN_LUMINANCE = 0.5
+
+/** How light a colour looks, 0 to 1. */
+export function perceivedLuminance(color: string): number {
+  const rgb = hexToRgb(color)
+  return rgb ? (0.299 * rgb.r + 0.587 * rgb.g + 0.114 * rgb.b) / 255 : UNKNOWN_LUMINANCE
+}
+
+/** The luminance that contrast is measured with. */
+export function relativeLuminance(color: string): number {
+  const rgb = hexToRgb(color)
+  if (!rgb) return UNKNOWN_LUMINANCE
+  return 0.2126 * linearChannel(rgb.r) + 0.7152 * linearChannel(rgb.g) + 0.0722 * linearChannel(rgb.b)
+}
+
+function linearChannel(channel: number): number {
+  const share = channel / 255
+  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+}
+
+/** From 1 (no contrast) to 21 (black on white). */
+export function contrastRatio(a: string, b: string): number {
+  const [light, dark] = [relativeLuminance(a), relativeLuminance(b)].toSorted((x, y) => y - x)
+  return ((light ?? 0) + 0.05) / ((dark ?? 0) + 0.05)
+}
+
+/** `top` at the given opacity over `under`. Without both colours `top` comes back as it was given. */
+export function blendHex(top: string, alpha: number, under: string): string {
+  const [above, below] = [hexToRgb(top), hexToRgb(under)]
+  if (!above || !below || alpha >= 1) return top
+  const mix = (channel: keyof Rgb) => above[channel] * alpha + below[channel] * (1 - alpha)
+  return rgbToHex({ r: mix('r'), g: mix('g'), b: mix('b') })
+}
