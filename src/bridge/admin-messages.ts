@@ -1,5 +1,19 @@
+import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
+/** What the maker has to say, shown as a banner. */
+export interface AdminMessage {
+  id: unknown
+  /** HTML, to be cleaned before it is shown. */
+  content: string
+  createdAt: unknown
+  /** The version of the application that the message is about. */
+  version: string | null
+}
+
 export const adminMessagesMembers = {
-  fetchLatestAdminMessage: request<[], unknown>('admin-messages:latest', nothing),
+  fetchLatestAdminMessage: request<[], IpcResult<{ message: AdminMessage | null }>>(
+    'admin-messages:latest',
+    nothing,
+  ),
 }

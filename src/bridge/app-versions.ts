@@ -1,5 +1,14 @@
+import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
+export interface AppVersionInfo {
+  id: unknown
+  version: string
+  downloadUrl: string | null
+  changelog: string | null
+  createdAt: unknown
+}
+
 export const appVersionsMembers = {
-  fetchAppVersions: request<[], unknown>('app-versions:list', nothing),
+  fetchAppVersions: request<[], IpcResult<{ versions: AppVersionInfo[] }>>('app-versions:list', nothing),
 }

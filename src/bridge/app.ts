@@ -1,9 +1,12 @@
+import type { IpcResult } from './ipc-result.ts'
 import { message, nothing, request, subscription } from './members.ts'
 
 export const appMembers = {
+  /** The page has painted: the window may be shown. */
   notifyAppReady: message<[]>('app:renderer-ready', nothing),
-  getAppVersion: request<[], unknown>('app:get-version', nothing),
-  getDeviceId: request<[], unknown>('app:get-device-id', nothing),
-  refreshAfterError: request<[], unknown>('app:recover-state', nothing),
+  getAppVersion: request<[], IpcResult<{ version: string }>>('app:get-version', nothing),
+  getDeviceId: request<[], IpcResult<{ deviceId: string; source: string }>>('app:get-device-id', nothing),
+  /** Waits for a refresh of models and balance. */
+  refreshAfterError: request<[], void>('app:recover-state', nothing),
   onRuntimeRefreshed: subscription('app:runtime-refreshed'),
 }

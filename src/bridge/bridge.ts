@@ -19,7 +19,7 @@ import { gdriveMembers } from './gdrive.ts'
 import { generationMembers } from './generation.ts'
 import { gradeMembers } from './grade.ts'
 import { gradePresetsMembers } from './grade-presets.ts'
-import { mediaMembers } from './media.ts'
+import { mediaFolderMembers, mediaMembers } from './media.ts'
 import { mockupMembers } from './mockup.ts'
 import { onboardingMembers } from './onboarding.ts'
 import { openrouterMembers } from './openrouter.ts'
@@ -59,6 +59,7 @@ export const bridgeMembers = {
   ...generationMembers,
   ...gradeMembers,
   ...gradePresetsMembers,
+  ...mediaFolderMembers,
   ...mediaMembers,
   ...mockupMembers,
   ...onboardingMembers,

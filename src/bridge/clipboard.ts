@@ -1,5 +1,5 @@
 import { asIs, request } from './members.ts'
 
 export const clipboardMembers = {
-  writeClipboardText: request<[text: string], unknown>('clipboard:write-text', asIs),
+  writeClipboardText: request<[text: string], void>('clipboard:write-text', asIs),
 }

@@ -1,21 +1,32 @@
-import type { GenerationRecord, GenerationStatus } from '#shared/generation-records.ts'
+import type { AdminModel } from '#shared/admin-models.ts'
+import type { GenerationRecord, GenerationSource, GenerationStatus } from '#shared/generation-records.ts'
+import type { DriveStatus, DriveStatusEvent } from './gdrive.ts'
+import type { CreditsResult } from './openrouter.ts'
+
+/** What a refresh of the running state found out. The balance is missing when the key changed meanwhile. */
+export interface RuntimeRefreshEvent {
+  models?: AdminModel[]
+  credits?: CreditsResult
+}
 
 /**
  * What the main process tells the interface without being asked: each channel with the arguments that its
  * listeners receive.
  */
 export interface EventPayloads {
-  /** The catalogue when it was read, the balance when the active key stayed the same meanwhile. */
-  'app:runtime-refreshed': [event: { models?: unknown[]; credits?: unknown }]
+  'app:runtime-refreshed': [event: RuntimeRefreshEvent]
   'app-update:ready': [version: string]
   'telemetry:consent-changed': [consent: 'granted' | 'denied']
 
   'generation:settled': [event: { id: string; status: GenerationStatus }]
-  'generation:guard-tripped': [event: { source: string; reason: string; message: string; at: number }]
+  /** The spend guard refused a paid call, or the call waits for a free slot ("queued"). */
+  'generation:guard-tripped': [
+    event: { source: GenerationSource; reason: string; message: string; at: number },
+  ]
   /** A generation that the interface didn't ask for itself. */
   'generation:external-started': [record: GenerationRecord]
 
-  'gdrive:status-changed': [status: unknown]
+  'gdrive:status-changed': [status: DriveStatus & { event?: DriveStatusEvent }]
   /** A job for the main window, which answers through `finishGradeRender`. */
   'grade:render': [job: unknown]
   /** The character is null when it no longer exists. */

@@ -1,5 +1,6 @@
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, request } from './members.ts'
 
 export const feedbackMembers = {
-  sendFeedback: request<[content: string], unknown>('feedback:send', asIs),
+  sendFeedback: request<[content: string], IpcResult>('feedback:send', asIs),
 }

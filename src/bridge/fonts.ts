@@ -1,5 +1,15 @@
+import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
+export interface WebFontFamily {
+  family: string
+  category: string
+  /** Ascending. */
+  weights: number[]
+  subsets: string[]
+}
+
 export const fontsMembers = {
-  listGoogleFonts: request<[], unknown>('fonts:list-google', nothing),
+  /** By popularity. */
+  listGoogleFonts: request<[], IpcResult<{ fonts: WebFontFamily[] }>>('fonts:list-google', nothing),
 }

@@ -1,12 +1,42 @@
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 
+export interface DriveStatus {
+  /** The build has a drive client at all. */
+  configured: boolean
+  state: 'disconnected' | 'connecting' | 'connected' | 'needs_reconnect'
+  email: string | null
+  folderName: string
+  folderUrl: string | null
+  /** Uploads by their state. */
+  counts: { pending: number; uploading: number; failed: number; done: number }
+}
+
+/** What one change was about, beside the new status. */
+export type DriveStatusEvent =
+  | { type: 'item'; fileName: string; status: string }
+  | { type: 'failed'; fileName: string; code: string }
+  | { type: 'needs_reconnect' }
+
+/** Titles of the page on which the browser lands after the sign-in. */
+export interface DriveConnectTitles {
+  successTitle?: string
+  failureTitle?: string
+  scopeMissingTitle?: string
+}
+
+type StatusAnswer = IpcResult<{ status: DriveStatus }>
+
 export const gdriveMembers = {
-  getDriveStatus: request<[], unknown>('gdrive:status', nothing),
-  connectDrive: request<[request: unknown], unknown>('gdrive:connect', asIs),
-  cancelDriveConnect: request<[], unknown>('gdrive:cancel-connect', nothing),
-  disconnectDrive: request<[], unknown>('gdrive:disconnect', nothing),
-  setDriveFolderName: request<[name: string], unknown>('gdrive:set-folder-name', asIs),
-  retryFailedDriveUploads: request<[], unknown>('gdrive:retry-failed', nothing),
+  getDriveStatus: request<[], StatusAnswer>('gdrive:status', nothing),
+  connectDrive: request<[titles: DriveConnectTitles], StatusAnswer>('gdrive:connect', asIs),
+  cancelDriveConnect: request<[], IpcResult>('gdrive:cancel-connect', nothing),
+  disconnectDrive: request<[], IpcResult<{ status: DriveStatus; revokeConfirmed: boolean }>>(
+    'gdrive:disconnect',
+    nothing,
+  ),
+  setDriveFolderName: request<[name: string], StatusAnswer>('gdrive:set-folder-name', asIs),
+  retryFailedDriveUploads: request<[], IpcResult<{ requeued: number }>>('gdrive:retry-failed', nothing),
   getDriveItemStatuses: request<[fileNames: string[]], unknown>('gdrive:item-statuses', asIs),
   syncDriveFile: request<[fileName: string], unknown>('gdrive:sync-file', asIs),
   verifyDriveFile: request<[fileName: string], unknown>('gdrive:verify-file', asIs),

@@ -1,49 +1,173 @@
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, type BinaryData } from './members.ts'
 
+export interface MediaListPayload {
+  page?: number
+  pageSize?: number
+  favoritesOnly?: boolean
+  namePrefix?: string
+  /** Leaves SVG files out. */
+  rasterOnly?: boolean
+  search?: string
+  tagFilter?: unknown
+  /** This brand's files come first. */
+  prioritizeBrandId?: string | null
+}
+
+export interface MediaFileEntry {
+  name: string
+  size: number
+  modifiedAt: number
+  isFavorite: boolean
+  /** The brands that use the file. */
+  brandIds: string[]
+  /** Absent until the file was tagged. */
+  tags?: unknown
+}
+
+export interface MediaListPage {
+  files: MediaFileEntry[]
+  /** After all filters. */
+  total: number
+  page: number
+  pageSize: number
+  hasMore: boolean
+  untaggedTotal: number
+  /** The next files to tag. */
+  untaggedNext: string[]
+}
+
+export interface MediaFolderInfo {
+  currentPath: string
+  defaultPath: string
+  isCustom: boolean
+}
+
+export type ExportFormat = 'jpg' | 'png' | 'webp'
+export type ExportQuality = 75 | 85 | 100
+
+interface ExportOptions {
+  format?: ExportFormat
+  quality?: ExportQuality
+  /** Counted as this kind of export when the user allows usage statistics. */
+  telemetryKind?: 'social'
+}
+
+export interface ExportFileRequest extends ExportOptions {
+  fileName: string
+  suggestedName?: string
+}
+
+export interface ExportBufferRequest extends ExportOptions {
+  data: BinaryData
+  suggestedName: string
+  /** The library file that the bytes came from. */
+  fileName?: string
+}
+
+export interface ExportZipRequest extends ExportOptions {
+  files: { name: string; data: BinaryData; fileName?: string }[]
+  suggestedName: string
+}
+
+export interface ExportedImage {
+  width: number
+  height: number
+  size: number
+}
+
+type SavedFile = IpcResult<{ fileName: string }>
+type FavoriteState = IpcResult<{ isFavorite: boolean }>
+type OpenedFolder = IpcResult<{ path: string }>
+
 export const mediaMembers = {
-  saveMediaFile: request<[fileName: string, data: BinaryData], unknown>(
+  /** Answers the new file's full path. */
+  saveMediaFile: request<[fileName: string, data: BinaryData], IpcResult<{ savedPath: string }>>(
     'media:save-file',
     (fileName, data) => [{ fileName, data }],
   ),
-  saveReferenceFile: request<[originalFileName: string, data: BinaryData], unknown>(
+  saveReferenceFile: request<[originalFileName: string, data: BinaryData], SavedFile>(
     'media:save-reference',
     (originalFileName, data) => [{ originalFileName, data }],
   ),
-  savePoseFile: request<[originalFileName: string, data: BinaryData, slot?: string], unknown>(
+  /** A pose saved again into the same slot replaces the earlier one. */
+  savePoseFile: request<[originalFileName: string, data: BinaryData, slot?: string], SavedFile>(
     'media:save-pose',
     (originalFileName, data, slot) => [{ originalFileName, data, slot }],
   ),
-  saveLogoFile: request<[originalFileName: string, data: BinaryData], unknown>(
-    'media:save-logo',
-    (originalFileName, data) => [{ originalFileName, data }],
-  ),
-  saveLogoVariantFile: request<[originalFileName: string, data: BinaryData], unknown>(
+  /** Answers a JPEG for the models and the SVG itself. */
+  saveLogoFile: request<
+    [originalFileName: string, data: BinaryData],
+    IpcResult<{ fileName: string; logoSvgFileName: string }>
+  >('media:save-logo', (originalFileName, data) => [{ originalFileName, data }]),
+  saveLogoVariantFile: request<[originalFileName: string, data: BinaryData], SavedFile>(
     'media:save-logo-variant',
     (originalFileName, data) => [{ originalFileName, data }],
   ),
-  flattenSvg: request<[svg: string], unknown>('media:flatten-svg', (svg) => [{ svg }]),
-  recolorSvg: request<[request: unknown], unknown>('media:recolor-svg', asIs),
-  listMediaFiles: request<[request?: unknown], unknown>('media:list-files', asIs),
-  tagMediaFiles: request<[fileNames: string[]], unknown>('media:tag-files', asIs),
-  rebuildThumbnailCache: request<[], unknown>('media:rebuild-thumbnail-cache', nothing),
-  getAppCacheInfo: request<[], unknown>('media:get-app-cache-info', nothing),
-  deleteMediaFile: request<[fileName: string], unknown>('media:delete-file', asIs),
-  readMediaFileBytes: request<[fileName: string], unknown>('media:read-bytes', asIs),
-  mediaFileExists: request<[fileName: string], unknown>('media:file-exists', asIs),
-  mediaFileSizes: request<[fileNames: string[]], unknown>('media:file-sizes', asIs),
-  mediaImageInfo: request<[fileName: string], unknown>('media:image-info', asIs),
-  openMediaFolder: request<[], unknown>('media:open-folder', nothing),
-  openPreviousMediaFolder: request<[], unknown>('media:open-previous-folder', nothing),
-  getMediaFolderInfo: request<[], unknown>('media:get-folder-info', nothing),
-  pickAndChangeMediaFolder: request<[], unknown>('media:pick-and-change-folder', nothing),
-  setMediaFavorite: request<[fileName: string, value: boolean], unknown>(
+  flattenSvg: request<[svg: string], SavedFile>('media:flatten-svg', (svg) => [{ svg }]),
+  recolorSvg: request<
+    [request: { fileName: string; foreground: string; background: string }],
+    IpcResult<{ fileName: string; foreground: string; background: string; mtimeMs: number }>
+  >('media:recolor-svg', asIs),
+
+  listMediaFiles: request<[payload?: MediaListPayload], IpcResult<MediaListPage>>('media:list-files', asIs),
+  tagMediaFiles: request<[fileNames: string[]], IpcResult<{ tagged: number; failed: number }>>(
+    'media:tag-files',
+    asIs,
+  ),
+  deleteMediaFile: request<[fileName: string], IpcResult>('media:delete-file', asIs),
+  readMediaFileBytes: request<[fileName: string], IpcResult<{ data: Uint8Array; mimeType: string }>>(
+    'media:read-bytes',
+    asIs,
+  ),
+  mediaFileExists: request<[fileName: string], { exists: boolean }>('media:file-exists', asIs),
+  /** Bytes by file name; missing files are left out. */
+  mediaFileSizes: request<[fileNames: string[]], { sizes: Record<string, number> }>('media:file-sizes', asIs),
+  /** An SVG has no pixel size. */
+  mediaImageInfo: request<
+    [fileName: string],
+    IpcResult<{ width: number | null; height: number | null; size: number }>
+  >('media:image-info', asIs),
+  setMediaFavorite: request<[fileName: string, value: boolean], FavoriteState>(
     'media:set-favorite',
     (fileName, value) => [{ fileName, value }],
   ),
-  isMediaFavorite: request<[fileName: string], unknown>('media:is-favorite', asIs),
-  exportMediaFile: request<[request: unknown], unknown>('media:export-file', asIs),
-  exportImageBuffer: request<[request: unknown], unknown>('media:export-buffer', asIs),
-  exportImagesZip: request<[request: unknown], unknown>('media:export-zip', asIs),
-  showMediaFileInFolder: request<[fileName: string], unknown>('media:show-file-in-folder', asIs),
-  copyMediaImage: request<[fileName: string], unknown>('media:copy-image', asIs),
+  isMediaFavorite: request<[fileName: string], FavoriteState>('media:is-favorite', asIs),
+
+  rebuildThumbnailCache: request<[], IpcResult<{ started: boolean }>>(
+    'media:rebuild-thumbnail-cache',
+    nothing,
+  ),
+  getAppCacheInfo: request<[], IpcResult<{ bytes: number; fileCount: number }>>(
+    'media:get-app-cache-info',
+    nothing,
+  ),
+
+  exportMediaFile: request<
+    [request: ExportFileRequest],
+    IpcResult<{ exportedPath: string; image?: ExportedImage }>
+  >('media:export-file', asIs),
+  exportImageBuffer: request<
+    [request: ExportBufferRequest],
+    IpcResult<{ exportedPath: string; image: ExportedImage }>
+  >('media:export-buffer', asIs),
+  exportImagesZip: request<[request: ExportZipRequest], IpcResult<{ exportedPath: string }>>(
+    'media:export-zip',
+    asIs,
+  ),
+  showMediaFileInFolder: request<[fileName: string], IpcResult>('media:show-file-in-folder', asIs),
+  copyMediaImage: request<[fileName: string], IpcResult>('media:copy-image', asIs),
+}
+
+/** The media folder itself: where it is, and moving the library elsewhere. */
+export const mediaFolderMembers = {
+  getMediaFolderInfo: request<[], IpcResult<{ info: MediaFolderInfo }>>('media:get-folder-info', nothing),
+  openMediaFolder: request<[], OpenedFolder>('media:open-folder', nothing),
+  openPreviousMediaFolder: request<[], OpenedFolder>('media:open-previous-folder', nothing),
+  pickAndChangeMediaFolder: request<
+    [],
+    | IpcResult<{ info: MediaFolderInfo; previousPath: string }>
+    /** The user closed the folder picker. */
+    | { ok: false; canceled: true; error?: undefined }
+  >('media:pick-and-change-folder', nothing),
 }

@@ -1,5 +1,10 @@
-import { asIs, request } from './members.ts'
+import type { IpcResult } from './ipc-result.ts'
+import { asIs, request, type BinaryData } from './members.ts'
 
 export const shaderMembers = {
-  writeShader: request<[request: unknown], unknown>('shader:write', asIs),
+  /** Stores a finished picture of the shader renderer, PNG or JPEG. */
+  writeShader: request<[result: { data: BinaryData; effect: string }], IpcResult<{ fileName: string }>>(
+    'shader:write',
+    asIs,
+  ),
 }

@@ -1,5 +1,12 @@
+import type { UpscaleScale } from '#shared/upscale-recipe.ts'
+import type { LocalJobPayload } from './cutout.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, request } from './members.ts'
 
+export interface UpscalePayload extends LocalJobPayload {
+  scale: UpscaleScale
+}
+
 export const upscaleMembers = {
-  startUpscale: request<[request: unknown], unknown>('upscale:start', asIs),
+  startUpscale: request<[payload: UpscalePayload], IpcResult<{ jobId: string }>>('upscale:start', asIs),
 }
