@@ -1,5 +1,9 @@
 import { isRecord } from './records.ts'
 
+/** The maker's own model for choices, scales and yes/no questions. It isn't in the catalogue. */
+export const TOBRIN_MODEL_ID = 'halvard/tobrin-1.14'
+export const TOBRIN_TIMEOUT_MS = 8_000
+
 /** A yes/no check counts as failed from this probability of yes on. */
 export const GATE_FAIL_PROBABILITY = 0.7
 

@@ -1,6 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from './openrouter-errors.ts'
-import { isRecord } from './records.ts'
+import { isRecord, parseJsonOrNull } from './records.ts'
 
 export const GENERATION_STATUSES = [
   'processing',
@@ -96,12 +96,7 @@ export function normalizePromptBar(value: unknown): PromptBarSnapshot | null {
 }
 
 export function parsePromptBar(text: string | null): PromptBarSnapshot | null {
-  if (!text) return null
-  try {
-    return normalizePromptBar(JSON.parse(text))
-  } catch {
-    return null
-  }
+  return normalizePromptBar(parseJsonOrNull(text))
 }
 
 function trimmedId(value: unknown): string | null {

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { getDatabase } from './database.ts'
 
 export interface BrandFiles {
@@ -28,12 +28,6 @@ export function readBrandFiles(): BrandFiles[] {
 
 /** A list holds names, or records with a `fileName`. */
 function fileNamesInList(text: unknown): unknown[] {
-  if (typeof text !== 'string' || text === '') return []
-  try {
-    const list: unknown = JSON.parse(text)
-    if (!Array.isArray(list)) return []
-    return list.map((entry) => (isRecord(entry) ? entry['fileName'] : entry))
-  } catch {
-    return []
-  }
+  const list = parseJsonOrNull(text)
+  return Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? entry['fileName'] : entry)) : []
 }

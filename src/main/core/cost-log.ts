@@ -7,6 +7,7 @@ import type {
 } from '#shared/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
 import type { ErrorCategory, OpenRouterUsage } from '#shared/openrouter-errors.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from './brand-files.ts'
 import { broadcast } from './broadcast.ts'
 import { getDatabase } from './database.ts'
@@ -165,11 +166,6 @@ export function normalizeBrandIds(value: unknown): string[] {
 
 /** The texts in a column that holds a JSON list. */
 export function parseReferenceFileNames(text: unknown): string[] {
-  if (typeof text !== 'string' || text === '') return []
-  try {
-    const list: unknown = JSON.parse(text)
-    return Array.isArray(list) ? list.filter((name) => typeof name === 'string' && name !== '') : []
-  } catch {
-    return []
-  }
+  const list = parseJsonOrNull(text)
+  return Array.isArray(list) ? list.filter((name) => typeof name === 'string' && name !== '') : []
 }
