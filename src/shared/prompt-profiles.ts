@@ -28,6 +28,11 @@ export function getPromptProfile(id: string): PromptProfile | null {
   return PROMPT_PROFILES.find((candidate) => candidate.id === id) ?? null
 }
 
+/** What a prompt of a family is written by when no type is established; the neutral profile without a family. */
+export function generalProfile(family: PromptFamily | null): PromptProfile {
+  return getPromptProfile(`${family}_general`) ?? NEUTRAL_PROFILE
+}
+
 /** How to write for the image model that will receive the prompt; empty when there is nothing to say about it. */
 export function modelAdapter(modelId: string | null): string {
   const id = modelId?.toLowerCase() ?? ''
