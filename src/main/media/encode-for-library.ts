@@ -1,0 +1,63 @@
+import sharp, { type Sharp } from 'sharp'
+
+/** The largest media file, in decimal megabytes. */
+export const MAX_MEDIA_FILE_BYTES = 25_000_000
+/** The largest image that is ever decoded, width times height. */
+export const MAX_INPUT_PIXELS = 100_000_000
+
+// The cache goes by path: a file replaced under the same name would still be read as the earlier one.
+sharp.cache(false)
+
+export interface LibraryEncoding {
+  data: Buffer
+  format: 'png' | 'webp' | 'jpeg'
+}
+
+/** The best quality that fits under the limit. */
+export async function encodeForLibrary(
+  image: Sharp,
+  hasAlpha: boolean,
+  { skipPng = false, limit = MAX_MEDIA_FILE_BYTES }: { skipPng?: boolean; limit?: number } = {},
+): Promise<LibraryEncoding> {
+  for (const [format, encode] of hasAlpha ? ALPHA_LADDER : OPAQUE_LADDER) {
+    if (skipPng && format === 'png') continue
+    const data = await encode(image.clone())
+      .toBuffer()
+      .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
+    if (data && data.length <= limit) return { data, format }
+  }
+  throw new Error('The image is too large to save, even compressed.')
+}
+
+type Step = [LibraryEncoding['format'], (image: Sharp) => Sharp]
+
+const ALPHA_LADDER: Step[] = [
+  ['png', (image) => image.png()],
+  ['webp', (image) => image.webp({ quality: 92, alphaQuality: 100 })],
+  ['webp', (image) => image.webp({ quality: 80, alphaQuality: 90 })],
+]
+
+const OPAQUE_LADDER: Step[] = [92, 85, 75].map((quality) => [
+  'jpeg',
+  (image) => image.jpeg({ quality, mozjpeg: true }),
+])
+
+/** WebP holds no side above 16,383 pixels, JPEG none above 65,535. */
+function exceedsFormat(error: unknown): boolean {
+  return error instanceof Error && /too large for the \w+ format/i.test(error.message)
+}
+
+/** Byte data in the forms in which it arrives over the bridge. */
+export function toBuffer(data: unknown): Buffer {
+  if (payloadSize(data) > MAX_MEDIA_FILE_BYTES) throw new Error('Images must not exceed 25 MB.')
+  if (Buffer.isBuffer(data)) return data
+  if (data instanceof ArrayBuffer) return Buffer.from(data)
+  if (ArrayBuffer.isView(data)) return Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+  if (Array.isArray(data)) return Buffer.from(data)
+  throw new Error('Invalid binary payload')
+}
+
+function payloadSize(data: unknown): number {
+  if (Array.isArray(data)) return data.length
+  return data instanceof ArrayBuffer || ArrayBuffer.isView(data) ? data.byteLength : 0
+}

@@ -1,0 +1,214 @@
+import { randomBytes } from 'node:crypto'
+import { constants } from 'node:fs'
+import { access, lstat, mkdir, open, realpath, rename, rm, unlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, extname, join, resolve } from 'node:path'
+import sharp from 'sharp'
+import { userDataPath } from '#desktop/app.ts'
+import { getSetting, setSetting } from '#main/core/settings.ts'
+import { encodeForLibrary, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
+import { FORMAT_BY_EXTENSION, isMediaFileName, sanitizeFileName } from './media-names.ts'
+import { deleteMediaTags } from './media-tags.ts'
+
+const MEDIA_DIRECTORY_KEY = 'media_directory'
+/** Holds the pristine copies of recolourable SVG logos, each under its media file's name. */
+export const SVG_MASTERS_DIRNAME = '.svg-masters'
+
+export type MediaWriteResult = { ok: true; fileName: string } | { ok: false; error: string }
+export type LibraryPathResult = { ok: true; fullPath: string } | { ok: false }
+
+export function getDefaultMediaDirectory(): string {
+  return join(userDataPath(), 'media')
+}
+
+/** Read afresh on every call, so that a change of folder takes effect at once. */
+export function getMediaDirectory(): string {
+  const chosen = getSetting(MEDIA_DIRECTORY_KEY)
+  return chosen?.trim() ? chosen : getDefaultMediaDirectory()
+}
+
+/** The caller has made sure that the folder is ordinary, empty and writable. */
+export function setMediaDirectory(folder: string): void {
+  setSetting(MEDIA_DIRECTORY_KEY, folder)
+}
+
+export function getSvgMasterDirectory(): string {
+  return join(getMediaDirectory(), SVG_MASTERS_DIRNAME)
+}
+
+/**
+ * The only way into the media folder. Whoever reads the folder meets the complete file, whatever ends the
+ * process meanwhile; a kill can leave at most an empty file that holds the name. The name is never changed to
+ * avoid another file: make it unique with `shortMediaId`, or ask for `overwrite`.
+ */
+export async function writeGeneratedMediaFile(
+  name: string,
+  bytes: Uint8Array,
+  { overwrite = false }: { overwrite?: boolean } = {},
+): Promise<MediaWriteResult> {
+  const fileName = sanitizeFileName(name)
+  const destination = join(getMediaDirectory(), fileName)
+  try {
+    await validateMediaBytes(fileName, bytes)
+    await mkdir(dirname(destination), { recursive: true })
+    await (overwrite ? replaceFile(destination, bytes) : createFile(destination, bytes))
+  } catch (error) {
+    return { ok: false, error: describeWriteError(error, destination) }
+  }
+  if (overwrite) forgetTags(fileName)
+  return { ok: true, fileName }
+}
+
+/** Of two writers of one name, only one gets to create the placeholder. */
+async function createFile(destination: string, bytes: Uint8Array): Promise<void> {
+  const placeholder = await open(destination, 'wx')
+  await placeholder.close()
+  try {
+    await replaceFile(destination, bytes)
+  } catch (error) {
+    await removeIfEmpty(destination)
+    throw error
+  }
+}
+
+async function replaceFile(destination: string, bytes: Uint8Array): Promise<void> {
+  const suffix = randomBytes(4).toString('hex')
+  const temporary = join(dirname(destination), `.${basename(destination)}.${suffix}.part`)
+  try {
+    // Flushed first: after a power cut a renamed file could otherwise be empty, with the earlier one gone.
+    await writeFile(temporary, bytes, { flag: 'wx', flush: true })
+    await rename(temporary, destination)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** Somebody may have overwritten the placeholder with a real file meanwhile. */
+async function removeIfEmpty(path: string): Promise<void> {
+  try {
+    if ((await lstat(path)).size === 0) await unlink(path)
+  } catch {
+    // The failure that led here is the one to report.
+  }
+}
+
+function forgetTags(fileName: string): void {
+  try {
+    deleteMediaTags(fileName)
+  } catch (error) {
+    console.error('[media-tags]', error)
+  }
+}
+
+export async function validateMediaBytes(name: string, bytes: Uint8Array): Promise<void> {
+  if (!isMediaFileName(name)) throw new Error('Supported images: JPG, PNG, WebP, GIF and SVG.')
+  if (bytes.length < 1 || bytes.length > MAX_MEDIA_FILE_BYTES) {
+    throw new Error('Images must be between 1 byte and 25 MB.')
+  }
+  const { format, width, height } = await sharp(bytes, {
+    limitInputPixels: MAX_INPUT_PIXELS,
+    failOn: 'warning',
+  }).metadata()
+  if (format !== FORMAT_BY_EXTENSION[extname(name).toLowerCase()] || !width || !height) {
+    throw new Error('The image content does not match its file extension.')
+  }
+}
+
+/** Callers build the file's name from the returned extension: a large PNG comes back as WebP or JPEG. */
+export async function fitToMediaLimit(
+  bytes: Buffer,
+  extension: string,
+  limit = MAX_MEDIA_FILE_BYTES,
+): Promise<{ data: Buffer; ext: string }> {
+  if (bytes.length <= limit || extension.toLowerCase() === 'svg') return { data: bytes, ext: extension }
+  // The encoders drop the orientation tag, so the pixels are turned here.
+  const image = sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient()
+  const { hasAlpha } = await image.metadata()
+  const { data, format } = await encodeForLibrary(image, hasAlpha, { skipPng: true, limit })
+  return { data, ext: format === 'jpeg' ? 'jpg' : format }
+}
+
+export function describeWriteError(error: unknown, destination: string): string {
+  const code = (error as NodeJS.ErrnoException | null)?.code ?? ''
+  if (code === 'EACCES' || code === 'EPERM') {
+    return `No permission to write to the media folder (${dirname(destination)}).`
+  }
+  return WRITE_ERRORS[code] ?? (error instanceof Error ? error.message : String(error))
+}
+
+const WRITE_ERRORS: Record<string, string> = {
+  ENOSPC: 'No space left on the disk holding the media folder.',
+  EROFS: 'The media folder is on a read-only volume.',
+  EEXIST: 'A file with that name already exists.',
+}
+
+export function resolveMediaFilePath(name: unknown): Promise<LibraryPathResult> {
+  return resolveLibraryPath(name, false)
+}
+
+export async function resolveSvgMasterPath(name: unknown): Promise<LibraryPathResult> {
+  if (typeof name !== 'string' || !/\.svg$/i.test(name)) return { ok: false }
+  return resolveLibraryPath(name, true)
+}
+
+/** The check before a media file is read, served or deleted. A path where nothing exists yet is fine. */
+export async function resolveLibraryPath(name: unknown, master: boolean): Promise<LibraryPathResult> {
+  if (!isMediaFileName(name)) return { ok: false }
+  try {
+    const root = await realMediaRoot()
+    const directory = master ? join(root, SVG_MASTERS_DIRNAME) : root
+    if (master && !(await isMissingOr('directory', directory))) return { ok: false }
+    const fullPath = join(directory, name)
+    return (await isMissingOr('file', fullPath)) ? { ok: true, fullPath } : { ok: false }
+  } catch {
+    return { ok: false }
+  }
+}
+
+async function realMediaRoot(): Promise<string> {
+  const folder = resolve(getMediaDirectory())
+  try {
+    return await realpath(folder)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    return join(await realpath(dirname(folder)), basename(folder))
+  }
+}
+
+/** A symbolic link counts as neither file nor directory. */
+async function isMissingOr(kind: 'file' | 'directory', path: string): Promise<boolean> {
+  const status = await lstat(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null
+    throw error
+  })
+  if (!status) return true
+  if (!(kind === 'file' ? status.isFile() : status.isDirectory())) return false
+  return dirname(await realpath(path)) === dirname(path)
+}
+
+export async function mediaFileExists(name: unknown): Promise<boolean> {
+  const path = await resolveMediaFilePath(name)
+  if (!path.ok) return false
+  return access(path.fullPath, constants.F_OK).then(
+    () => true,
+    () => false,
+  )
+}
+
+export async function deleteSvgMaster(name: unknown): Promise<void> {
+  const path = await resolveSvgMasterPath(name)
+  // A logo without a master is the usual case.
+  if (path.ok) await unlink(path.fullPath).catch(() => {})
+}
+
+export async function isFolderWritable(folder: string): Promise<{ ok: true } | { ok: false; error: string }> {
+  const probe = join(folder, `.ostrivel-write-test-${Date.now()}-${randomBytes(2).toString('hex')}`)
+  try {
+    await mkdir(folder, { recursive: true })
+    await writeFile(probe, '', { flag: 'wx' })
+    await unlink(probe)
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message) || 'Folder is not writable.' }
+  }
+}

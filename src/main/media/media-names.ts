@@ -1,0 +1,36 @@
+import { randomBytes } from 'node:crypto'
+import { basename, extname } from 'node:path'
+
+export const FORMAT_BY_EXTENSION: Record<string, string> = {
+  '.jpg': 'jpeg',
+  '.jpeg': 'jpeg',
+  '.png': 'png',
+  '.webp': 'webp',
+  '.gif': 'gif',
+  '.svg': 'svg',
+}
+
+/** Names that begin with a dot (temporary files, probes, the folder of SVG masters) are never media files. */
+export function isMediaFileName(name: unknown): name is string {
+  return (
+    typeof name === 'string' &&
+    name.length >= 1 &&
+    name.length <= 255 &&
+    // eslint-disable-next-line no-control-regex
+    !/^\.|[/\\:\u0000-\u001f]/.test(name) &&
+    Object.hasOwn(FORMAT_BY_EXTENSION, extname(name).toLowerCase())
+  )
+}
+
+export function sanitizeFileName(name: string): string {
+  return (
+    basename(name)
+      .replace(/^\.+/, '')
+      .replaceAll(/[^A-Za-z0-9._-]/g, '_') || 'file'
+  )
+}
+
+/** The unique part of a new file's name: the time, then two random bytes. */
+export function shortMediaId(): string {
+  return Date.now().toString(36) + randomBytes(2).toString('hex')
+}

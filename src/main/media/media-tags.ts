@@ -1,0 +1,68 @@
+import { getDatabase } from '#main/core/database.ts'
+import {
+  isMediaColor,
+  isMediaMedium,
+  isMediaSubject,
+  MEDIA_TAGS_VERSION,
+  type MediaTags,
+} from '#shared/media-tags.ts'
+
+export function migrateMediaTags(): void {
+  getDatabase().exec(
+    `CREATE TABLE IF NOT EXISTS media_tags (
+       file_name TEXT PRIMARY KEY NOT NULL,
+       version INTEGER NOT NULL,
+       colors TEXT NOT NULL,
+       subjects TEXT,
+       medium TEXT,
+       updated_at INTEGER NOT NULL
+     )`,
+  )
+}
+
+/** By file name. Rows of another version count as absent. */
+export function readMediaTags(): Map<string, MediaTags> {
+  const rows = getDatabase()
+    .prepare('SELECT file_name, colors, subjects, medium FROM media_tags WHERE version = ?')
+    .iterate(MEDIA_TAGS_VERSION)
+  return new Map(
+    rows.map((row) => [
+      String(row['file_name']),
+      {
+        colors: parseList(row['colors'])?.filter(isMediaColor) ?? [],
+        subjects: parseList(row['subjects'])?.filter(isMediaSubject) ?? null,
+        medium: isMediaMedium(row['medium']) ? row['medium'] : null,
+      },
+    ]),
+  )
+}
+
+function parseList(json: unknown): unknown[] | null {
+  if (typeof json !== 'string') return null
+  try {
+    const value: unknown = JSON.parse(json)
+    return Array.isArray(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+export function writeMediaTags(fileName: string, tags: MediaTags): void {
+  getDatabase()
+    .prepare(
+      `INSERT OR REPLACE INTO media_tags (file_name, version, colors, subjects, medium, updated_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      fileName,
+      MEDIA_TAGS_VERSION,
+      JSON.stringify(tags.colors),
+      tags.subjects && JSON.stringify(tags.subjects),
+      tags.medium,
+      Date.now(),
+    )
+}
+
+export function deleteMediaTags(fileName: string): void {
+  getDatabase().prepare('DELETE FROM media_tags WHERE file_name = ?').run(fileName)
+}
