@@ -10,6 +10,13 @@ export const FORMAT_BY_EXTENSION: Record<string, string> = {
   '.svg': 'svg',
 }
 
+/** With or without its dot. */
+export function mimeTypeForExtension(extension: string): string {
+  const format = FORMAT_BY_EXTENSION[`.${extension.replace('.', '').toLowerCase()}`]
+  if (!format) return 'application/octet-stream'
+  return format === 'svg' ? 'image/svg+xml' : `image/${format}`
+}
+
 /** Names that begin with a dot (temporary files, probes, the folder of SVG masters) are never media files. */
 export function isMediaFileName(name: unknown): name is string {
   return (

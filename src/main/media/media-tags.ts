@@ -6,6 +6,7 @@ import {
   MEDIA_TAGS_VERSION,
   type MediaTags,
 } from '#shared/media-tags.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
 
 export function migrateMediaTags(): void {
   getDatabase().exec(
@@ -38,13 +39,8 @@ export function readMediaTags(): Map<string, MediaTags> {
 }
 
 function parseList(json: unknown): unknown[] | null {
-  if (typeof json !== 'string') return null
-  try {
-    const value: unknown = JSON.parse(json)
-    return Array.isArray(value) ? value : null
-  } catch {
-    return null
-  }
+  const list = parseJsonOrNull(json)
+  return Array.isArray(list) ? list : null
 }
 
 export function writeMediaTags(fileName: string, tags: MediaTags): void {

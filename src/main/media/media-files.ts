@@ -1,0 +1,78 @@
+import { constants } from 'node:fs'
+import { lstat, open, stat, unlink } from 'node:fs/promises'
+import { extname } from 'node:path'
+import sharp from 'sharp'
+import { MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
+import { removeFavorite } from './favorites.ts'
+import { resolveMediaFilePath } from './media-folder.ts'
+import { mimeTypeForExtension } from './media-names.ts'
+import { deleteMediaTags } from './media-tags.ts'
+
+interface Failure {
+  ok: false
+  error: string
+}
+export type MediaBytes = { ok: true; data: Buffer; mimeType: string } | Failure
+/** The size as displayed, after turning upright; null for an SVG. */
+export type MediaImageInfo = { ok: true; width: number | null; height: number | null; size: number } | Failure
+
+export function readMediaFileBytes(name: string): Promise<MediaBytes> {
+  return withMediaPath(name, async (path) => {
+    const file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
+    try {
+      const status = await file.stat()
+      if (!status.isFile() || status.size > MAX_MEDIA_FILE_BYTES) {
+        throw new Error('Invalid or oversized media file.')
+      }
+      return { ok: true, data: await file.readFile(), mimeType: mimeTypeForExtension(extname(name)) }
+    } finally {
+      await file.close()
+    }
+  })
+}
+
+export function mediaImageInfo(name: string): Promise<MediaImageInfo> {
+  return withMediaPath(name, async (path) => {
+    const { size } = await stat(path)
+    if (/\.svg$/i.test(name)) return { ok: true, width: null, height: null, size }
+    const { autoOrient } = await sharp(path, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    return { ok: true, width: autoOrient.width || null, height: autoOrient.height || null, size }
+  })
+}
+
+/** Names without a file are left out. */
+export async function mediaFileSizes(names: string[]): Promise<Record<string, number>> {
+  const sizes = await Promise.all(
+    names.map(async (name) => {
+      const path = await resolveMediaFilePath(name)
+      const status = path.ok ? await lstat(path.fullPath).catch(() => null) : null
+      return status?.isFile() ? [[name, status.size] as const] : []
+    }),
+  )
+  return Object.fromEntries(sizes.flat())
+}
+
+/**
+ * Deletes the file with its favourite and its tags. Thumbnails and the SVG master go first: they are found
+ * through the file.
+ */
+export function deleteMediaFile(name: string): Promise<{ ok: true } | Failure> {
+  return withMediaPath(name, async (path) => {
+    const existed = await unlink(path).then(
+      () => true,
+      (error: NodeJS.ErrnoException) => (error.code === 'ENOENT' ? false : Promise.reject(error)),
+    )
+    removeFavorite(name)
+    deleteMediaTags(name)
+    return existed ? { ok: true } : { ok: false, error: 'File not found.' }
+  })
+}
+
+async function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Promise<T | Failure> {
+  try {
+    const path = await resolveMediaFilePath(name)
+    return path.ok ? await work(path.fullPath) : { ok: false, error: 'Invalid file name.' }
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}

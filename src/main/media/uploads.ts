@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto'
+import { readdir, readFile, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { toBuffer } from './encode-for-library.ts'
+import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
+import { sanitizeFileName, shortMediaId } from './media-names.ts'
+
+const REFERENCE_PREFIX = 'ref-'
+const MAX_SLOT_LENGTH = 48
+const UPLOAD_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif']
+
+/** Keeps any image of the interface under its own name and the time. */
+export async function saveMediaFile(
+  fileName: unknown,
+  data: unknown,
+): Promise<{ ok: true; savedPath: string } | { ok: false; error: string }> {
+  const saved = await saveUpload(data, (bytes) => {
+    if (typeof fileName !== 'string') throw new Error('The file has no name.')
+    return writeGeneratedMediaFile(`${Date.now()}-${sanitizeFileName(fileName)}`, bytes)
+  })
+  return saved.ok ? { ok: true, savedPath: join(getMediaDirectory(), saved.fileName) } : saved
+}
+
+/** An image that is a reference already is not kept twice. */
+export function saveReferenceUpload(originalName: unknown, data: unknown): Promise<MediaWriteResult> {
+  return saveUpload(data, async (bytes) => {
+    const existing = await findIdenticalReference(bytes)
+    if (existing) return { ok: true, fileName: existing }
+    const name = REFERENCE_PREFIX + shortMediaId() + extensionFromOriginalName(originalName)
+    return writeGeneratedMediaFile(name, bytes)
+  })
+}
+
+/** A slot keeps one pose, which the next upload replaces. */
+export function savePoseUpload(
+  originalName: unknown,
+  data: unknown,
+  slot?: unknown,
+): Promise<MediaWriteResult> {
+  return saveUpload(data, (bytes) => {
+    const safeSlot =
+      typeof slot === 'string' ? slot.replaceAll(/[^A-Za-z0-9_-]/g, '').slice(0, MAX_SLOT_LENGTH) : ''
+    const name = `pose-${safeSlot || shortMediaId()}${extensionFromOriginalName(originalName)}`
+    return writeGeneratedMediaFile(name, bytes, { overwrite: safeSlot !== '' })
+  })
+}
+
+async function saveUpload(
+  data: unknown,
+  write: (bytes: Buffer) => Promise<MediaWriteResult>,
+): Promise<MediaWriteResult> {
+  try {
+    return await write(toBuffer(data))
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+function extensionFromOriginalName(originalName: unknown): string {
+  const extension = typeof originalName === 'string' ? extname(originalName).toLowerCase() : ''
+  return UPLOAD_EXTENSIONS.includes(extension) ? extension : '.jpg'
+}
+
+/** Only files of the same size are read. */
+export async function findIdenticalReference(bytes: Uint8Array): Promise<string | null> {
+  const folder = getMediaDirectory()
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  let digest: string | null = null
+  for (const entry of entries) {
+    if (!entry.isFile() || !entry.name.startsWith(REFERENCE_PREFIX)) continue
+    const path = join(folder, entry.name)
+    const status = await stat(path).catch(() => null)
+    if (status?.size !== bytes.length) continue
+    const content = await readFile(path).catch(() => null)
+    digest ??= sha256(bytes)
+    if (content && sha256(content) === digest) return entry.name
+  }
+  return null
+}
+
+function sha256(bytes: Uint8Array): string {
+  return createHash('sha256').update(bytes).digest('hex')
+}

@@ -1,0 +1,119 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, beforeEach, test } from 'node:test'
+import sharp from 'sharp'
+import { migrateAppSettings } from '#main/core/settings.ts'
+import { isFavorite, migrateFavorites, setFavorite } from '#main/media/favorites.ts'
+import {
+  deleteMediaFile,
+  mediaFileSizes,
+  mediaImageInfo,
+  readMediaFileBytes,
+} from '#main/media/media-files.ts'
+import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { migrateMediaTags, readMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
+import { saveMediaFile, savePoseUpload, saveReferenceUpload } from '#main/media/uploads.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+const studio = openTestStudio()
+const red = await solid('red')
+const blue = await solid('blue')
+before(() => {
+  migrateAppSettings()
+  migrateMediaTags()
+  migrateFavorites()
+})
+beforeEach(() => mkdirSync(getMediaDirectory(), { recursive: true }))
+after(() => studio.close())
+
+test('dropping the same photograph again answers the reference that is there', async () => {
+  const first = await saveReferenceUpload('Holiday.PNG', red)
+  const sameSize = Buffer.from(red)
+  sameSize[sameSize.length - 1]! ^= 1
+  const other = await saveReferenceUpload('Holiday.PNG', sameSize)
+  assert.ok(first.ok && other.ok)
+  assert.match(first.fileName, /^ref-[a-z0-9]+\.png$/)
+  assert.notEqual(other.fileName, first.fileName)
+  assert.deepEqual(await saveReferenceUpload('copy.png', red), first)
+  assert.equal(mediaNames('ref-').length, 2)
+  assert.equal((await saveReferenceUpload('logo.svg', Buffer.from('<svg/>'))).ok, false)
+})
+
+test('a pose slot holds the latest upload, poses without one pile up', async () => {
+  for (const image of [red, blue]) {
+    assert.deepEqual(await savePoseUpload('a.png', image, 'front view/1'), {
+      ok: true,
+      fileName: 'pose-frontview1.png',
+    })
+    await savePoseUpload('a.png', image)
+  }
+  assert.equal(mediaNames('pose-').length, 3)
+  const kept = await readMediaFileBytes('pose-frontview1.png')
+  assert.ok(kept.ok)
+  assert.deepEqual([kept.mimeType, Buffer.compare(kept.data, blue)], ['image/png', 0])
+})
+
+test('a saved image keeps its own name behind the time', async () => {
+  const saved = await saveMediaFile('../my picture.png', [...red])
+  assert.ok(saved.ok)
+  assert.match(saved.savedPath.slice(getMediaDirectory().length), /^.\d{13}-my_picture\.png$/)
+  assert.equal((await saveMediaFile(undefined, red)).ok, false)
+  assert.deepEqual(await saveMediaFile('a.png', 'text'), { ok: false, error: 'Invalid binary payload' })
+})
+
+test('what is no ordinary media file is not read', async () => {
+  const large = join(getMediaDirectory(), 'large.png')
+  writeFileSync(large, '')
+  truncateSync(large, 30_000_000)
+  const cases = [
+    ['large.png', 'Invalid or oversized media file.'],
+    ['../vellumtide.db', 'Invalid file name.'],
+  ] as const
+  for (const [name, error] of cases) assert.deepEqual(await readMediaFileBytes(name), { ok: false, error })
+  assert.deepEqual(await mediaFileSizes(['large.png', 'missing.png', '../vellumtide.db']), {
+    'large.png': 30_000_000,
+  })
+})
+
+test('a photograph stored sideways reports the size it is shown in', async () => {
+  const photo = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  await writeGeneratedMediaFile('portrait.jpg', photo)
+  await writeGeneratedMediaFile(
+    'logo.svg',
+    Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
+  )
+  assert.deepEqual(await mediaImageInfo('portrait.jpg'), {
+    ok: true,
+    width: 30,
+    height: 40,
+    size: photo.length,
+  })
+  const logo = await mediaImageInfo('logo.svg')
+  assert.ok(logo.ok)
+  assert.deepEqual([logo.width, logo.height], [null, null])
+})
+
+test('deleting a file clears its favourite and tags, also when the file was gone already', async () => {
+  await writeGeneratedMediaFile('a.png', red)
+  for (const expected of [{ ok: true }, { ok: false, error: 'File not found.' }]) {
+    setFavorite('a.png', true)
+    writeMediaTags('a.png', { colors: ['red'], subjects: [], medium: null })
+    assert.deepEqual(await deleteMediaFile('a.png'), expected)
+    assert.deepEqual([isFavorite('a.png'), readMediaTags().has('a.png')], [false, false])
+  }
+  assert.deepEqual(await deleteMediaFile('../a.png'), { ok: false, error: 'Invalid file name.' })
+})
+
+function solid(background: string): Promise<Buffer> {
+  return sharp({ create: { width: 8, height: 8, channels: 3, background } })
+    .png()
+    .toBuffer()
+}
+
+function mediaNames(prefix: string): string[] {
+  return readdirSync(getMediaDirectory()).filter((name) => name.startsWith(prefix))
+}
