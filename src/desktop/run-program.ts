@@ -11,12 +11,19 @@ export function runProgram(
   program: string,
   options: readonly string[],
   variables: Readonly<Record<string, string>> = {},
+  /** A program that takes longer is ended and counts as failed; 0 lets it take its time. */
+  timeoutMs = 0,
 ): Promise<ProgramResult> {
   return new Promise((resolve, reject) => {
     execFile(
       program,
       [...options],
-      { env: { ...process.env, ...variables }, windowsHide: true, maxBuffer: 16 * 1024 * 1024 },
+      {
+        env: { ...process.env, ...variables },
+        windowsHide: true,
+        maxBuffer: 16 * 1024 * 1024,
+        timeout: timeoutMs,
+      },
       (error, output, errors) => {
         if (error && typeof error.code !== 'number') reject(error)
         else resolve({ code: Number(error?.code ?? 0), output, errors })
