@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord, textOrEmpty, trimmedText } from './records.ts'
 
 export const INPUT_MODES = ['per-image', 'combined', 'one-to-many', 'no-input'] as const
 export type InputMode = (typeof INPUT_MODES)[number]
@@ -54,18 +54,14 @@ export function normalizeTaskKind(value: unknown): TaskKind {
 export function normalizeTasks(raw: unknown): RecipeTask[] {
   if (!Array.isArray(raw)) return []
   return raw.filter(isRecord).flatMap((task) => {
-    const key = typeof task['key'] === 'string' ? task['key'].trim() : ''
+    const key = trimmedText(task['key'])
     if (!key) return []
     const label = isRecord(task['label']) ? task['label'] : {}
     return {
       key,
       kind: normalizeTaskKind(task['kind']),
-      modelId: (typeof task['modelId'] === 'string' && task['modelId'].trim()) || null,
+      modelId: trimmedText(task['modelId']),
       label: { en: textOrEmpty(label['en']), pl: textOrEmpty(label['pl']) },
     }
   })
-}
-
-function textOrEmpty(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

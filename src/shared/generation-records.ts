@@ -1,6 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from './openrouter-errors.ts'
-import { isRecord, parseJsonOrNull } from './records.ts'
+import { isRecord, parseJsonOrNull, trimmedText } from './records.ts'
 
 export const GENERATION_STATUSES = [
   'processing',
@@ -89,16 +89,12 @@ export function normalizePromptBar(value: unknown): PromptBarSnapshot | null {
     referenceFileNames: references
       .filter((name) => typeof name === 'string' && name !== '')
       .slice(0, MAX_REFERENCE_IMAGES),
-    brandId: trimmedId(value['brandId']),
+    brandId: trimmedText(value['brandId']),
     attachBrandLogo: value['attachBrandLogo'] === true,
-    styleId: trimmedId(value['styleId']),
+    styleId: trimmedText(value['styleId']),
   }
 }
 
 export function parsePromptBar(text: string | null): PromptBarSnapshot | null {
   return normalizePromptBar(parseJsonOrNull(text))
-}
-
-function trimmedId(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null
 }

@@ -12,3 +12,16 @@ export function parseJsonOrNull(text: unknown): unknown {
     return null
   }
 }
+
+/** The text without white space around it; null when nothing is left or it is no text. */
+export function trimmedText(value: unknown): string | null {
+  return (typeof value === 'string' && value.trim()) || null
+}
+
+export function textOrEmpty(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+export function numberOrNull(value: unknown): number | null {
+  return typeof value === 'number' ? value : null
+}

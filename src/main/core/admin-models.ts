@@ -5,7 +5,7 @@ import {
   type InternalModel,
   type SupportedParameters,
 } from '#shared/admin-models.ts'
-import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { isRecord, numberOrNull, parseJsonOrNull } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction } from './database.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { adminApiOrigin } from './origins.ts'
@@ -279,10 +279,6 @@ function toAdminModel(row: Record<string, unknown>): AdminModel {
     supportedParameters: isRecord(supported) ? supported : null,
     supportsTransparency: row['supports_transparency'] === 1,
   }
-}
-
-function numberOrNull(value: unknown): number | null {
-  return typeof value === 'number' ? value : null
 }
 
 function roundedOrNull(value: unknown): number | null {

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 
 /** An answer of OpenRouter with a failing status. */
 export class OpenRouterRequestError extends Error {
@@ -71,8 +71,4 @@ function readLimitSource(body: unknown): { limit_source?: string } {
   const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
   const source = metadata['limit_source']
   return typeof source === 'string' ? { limit_source: source } : {}
-}
-
-function trimmedText(value: unknown): string | null {
-  return typeof value === 'string' && value.trim() ? value.trim() : null
 }
