@@ -6,10 +6,66 @@ export const kitTheme = {
     dark: 'i-ph-moon',
     system: 'i-ph-monitor',
     loading: 'i-ph-circle-notch',
+    close: 'i-ph-x',
+    check: 'i-ph-check',
+    chevronDown: 'i-ph-caret-down',
+    chevronLeft: 'i-ph-caret-left',
+    chevronRight: 'i-ph-caret-right',
+    chevronUp: 'i-ph-caret-up',
+    chevronDoubleLeft: 'i-ph-caret-double-left',
+    chevronDoubleRight: 'i-ph-caret-double-right',
+    ellipsis: 'i-ph-dots-three',
+    external: 'i-ph-arrow-up-right',
+    search: 'i-ph-magnifying-glass',
+    minus: 'i-ph-minus',
+    plus: 'i-ph-plus',
   },
+
   button: {
     slots: {
-      base: 'transition-[color,background-color,border-color,box-shadow,transform] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97]',
+      base: 'transition-[color,background-color,border-color,box-shadow,transform,scale] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97]',
     },
   },
+  slider: {
+    slots: {
+      root: 'cursor-pointer',
+      thumb:
+        'cursor-grab active:cursor-grabbing shadow-sm transition-transform duration-100 hover:scale-110 active:scale-110',
+    },
+    variants: {
+      size: {
+        xs: { thumb: 'size-4' },
+        sm: { thumb: 'size-4' },
+        md: { thumb: 'size-5' },
+        lg: { thumb: 'size-5' },
+        xl: { thumb: 'size-6' },
+      },
+      orientation: { horizontal: { root: 'min-h-6' }, vertical: { root: 'min-w-6' } },
+    },
+  },
+
+  // What lies over what is told in `main.css`.
+  modal: {
+    slots: { overlay: 'z-(--layer-dialog)', content: 'z-(--layer-dialog)', footer: 'justify-end' },
+    variants: { overlay: { true: { overlay: 'app-dialog-backdrop' } } },
+  },
+  drawer: {
+    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: 'z-(--layer-dialog)' },
+  },
+  slideover: {
+    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: 'z-(--layer-dialog)' },
+  },
+  popover: { slots: { content: 'z-(--layer-menu)' } },
+  select: { slots: { content: 'z-(--layer-menu)' } },
+  selectMenu: { slots: { content: 'z-(--layer-menu)' } },
+  inputMenu: { slots: { content: 'z-(--layer-menu)' } },
+  dropdownMenu: { slots: { content: 'z-(--layer-menu)' } },
+  contextMenu: { slots: { content: 'z-(--layer-menu)' } },
+  tooltip: {
+    slots: {
+      content: 'z-(--layer-tooltip) h-auto max-w-xs py-1 text-center',
+      text: 'overflow-visible whitespace-normal break-words',
+    },
+  },
+  toaster: { slots: { viewport: 'z-(--layer-toast) top-[calc(var(--title-bar-height)+0.75rem)]' } },
 }

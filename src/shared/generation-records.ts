@@ -74,6 +74,11 @@ export function isGenerationStatus(value: unknown): value is GenerationStatus {
   return GENERATION_STATUSES.some((status) => status === value)
 }
 
+/** Nothing more will come of it. An unsettled record may still turn out either way. */
+export function isTerminalGenerationStatus(value: unknown): boolean {
+  return isGenerationStatus(value) && value !== 'processing' && value !== 'unsettled'
+}
+
 export function isGenerationKind(value: unknown): value is GenerationKind {
   return GENERATION_KINDS.some((kind) => kind === value)
 }

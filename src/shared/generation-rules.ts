@@ -17,6 +17,8 @@ export const LARGE_UPLOAD_WARN_BYTES = 5_000_000
 export const GENERATION_LOST_ERROR = 'Generation lost: app was restarted before completion.'
 export const OPENROUTER_EMPTY_RESPONSE = 'OpenRouter returned an empty response'
 export const MAX_GENERATION_COUNT = 8
+/** The image counts on offer for one request. */
+export const GENERATION_AMOUNTS = [1, 2, 4, 6, 8] as const
 
 export const BRAND_LOGO_FILE_PREFIX = 'brand-logo-'
 export const BRAND_LOGO_UPLOAD_PREFIX = 'brand-logo-upload-'

@@ -4,5 +4,6 @@ declare module 'vue' {
     id?: string
     role?: string
     tabindex?: number
+    title?: string
   }
 }

@@ -1,0 +1,43 @@
+import { useToast } from '@nuxt/ui/composables'
+import {
+  BRAND_MIN_BALANCE_CENTS,
+  INSUFFICIENT_BRAND_BALANCE,
+  INSUFFICIENT_IMAGE_BALANCE,
+} from '#shared/spend-limits.ts'
+import { optionalBridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+
+/** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
+export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>
+
+/** Notices at the top right. Call it while a component is set up; its functions work at any time. */
+export function useNotify() {
+  const toast = useToast()
+
+  /** Also lets the main process look after its state: an error often means that models or balance changed. */
+  function notifyError(cause: unknown, title?: string, options?: NoticeOptions): void {
+    optionalBridge.refreshAfterError?.().catch(() => {})
+    toast.add({
+      title: title ?? translate('common.error'),
+      description: errorText(cause),
+      icon: 'i-ph-warning-circle',
+      color: 'error',
+      ...options,
+    })
+  }
+
+  function notifySuccess(title: string, description?: string, options?: NoticeOptions): void {
+    toast.add({ title, description, icon: 'i-ph-check-circle', color: 'success', ...options })
+  }
+
+  return { notifyError, notifySuccess }
+}
+
+function errorText(cause: unknown): string {
+  const message = cause instanceof Error ? cause.message : String(cause)
+  if (message === INSUFFICIENT_BRAND_BALANCE) {
+    return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
+  }
+  if (message === INSUFFICIENT_IMAGE_BALANCE) return translate('brands.errors.lowBalanceImage')
+  return message
+}

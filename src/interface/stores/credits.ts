@@ -1,0 +1,49 @@
+import { computed, shallowRef } from 'vue'
+import type { CreditsResult } from '#bridge/openrouter.ts'
+import { bridge } from '../bridge.ts'
+import { useGenerationKillSwitch } from './generation-pause.ts'
+
+export type CreditsState =
+  | { kind: 'loading' }
+  /** No active key, or generations are paused. */
+  | { kind: 'disconnected' }
+  | { kind: 'error' }
+  /** `maxUsd` is the balance after the last top-up: the ring's full mark. */
+  | { kind: 'balance'; usd: number; maxUsd: number }
+
+const stored = shallowRef<CreditsState>({ kind: 'loading' })
+
+/** The balance of the active account. */
+export function useCredits() {
+  const { isPaused } = useGenerationKillSwitch()
+  const credits = computed<CreditsState>(() => (isPaused.value ? { kind: 'disconnected' } : stored.value))
+  const balance = computed(() => (credits.value.kind === 'balance' ? credits.value.usd : null))
+  const remainingRatio = computed(() => remainingShare(credits.value))
+  return { credits, balance, remainingRatio, refresh, applySnapshot }
+}
+
+function applySnapshot(result: CreditsResult): void {
+  stored.value =
+    result.kind === 'disconnected'
+      ? { kind: 'disconnected' }
+      : { kind: 'balance', usd: result.usd, maxUsd: result.maxUsd }
+}
+
+/** `silent` keeps showing the known balance, whatever comes of it. */
+async function refresh({ silent = false } = {}): Promise<void> {
+  if (!silent) stored.value = { kind: 'loading' }
+  try {
+    const answer = await bridge.getOpenRouterCredits()
+    if (!answer.ok) throw new Error(answer.error)
+    applySnapshot(answer)
+  } catch {
+    if (!silent) stored.value = { kind: 'error' }
+  }
+}
+
+function remainingShare(credits: CreditsState): number | null {
+  if (credits.kind !== 'balance') return null
+  const { usd, maxUsd } = credits
+  if (maxUsd <= 0) return usd > 0 ? 1 : 0
+  return Math.min(Math.max(usd / maxUsd, 0), 1)
+}
