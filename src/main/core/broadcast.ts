@@ -12,5 +12,10 @@ export function setBroadcastTarget(send: SendToWindows): void {
 
 /** Sends an event to every open window. One that can't be reached is skipped; its error is answered. */
 export function broadcast<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): unknown[] {
-  return sendToWindows(channel, ...payload)
+  try {
+    return sendToWindows(channel, ...payload)
+  } catch (error) {
+    // Work that only reports its progress must not end here.
+    return [error]
+  }
 }

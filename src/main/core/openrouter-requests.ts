@@ -1,0 +1,44 @@
+import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation-rules.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
+import { fetchWithTimeout } from './fetch-with-timeout.ts'
+import { serviceOrigin } from './origins.ts'
+
+/** The name under which the service lists this application. */
+const TITLE = 'Vellumtide'
+
+/** `path` begins with a slash. */
+export function openRouterApiUrl(path: string): string {
+  return `${serviceOrigin('openrouter')}/api/v1${path}`
+}
+
+export function openRouterHeaders(apiKey: string): Record<string, string> {
+  return {
+    Authorization: `Bearer ${apiKey}`,
+    'Content-Type': 'application/json',
+    'HTTP-Referer': openRouterReferer(),
+    'X-OpenRouter-Title': TITLE,
+  }
+}
+
+export function openRouterReferer(): string {
+  const given = process.env['OPENROUTER_HTTP_REFERER']?.trim() ?? ''
+  return URL.canParse(given) ? new URL(given).href : OPENROUTER_HTTP_REFERER_DEFAULT
+}
+
+export interface OpenRouterAnswer {
+  ok: boolean
+  status: number
+  text: string
+  /** Null when the answer was no JSON. */
+  body: unknown
+}
+
+/** Sends one request and reads the whole answer, whatever its status. `body` is JSON text. */
+export async function postToOpenRouter(
+  url: string,
+  { headers, body, timeoutMs }: { headers: Record<string, string>; body: string; timeoutMs: number },
+): Promise<OpenRouterAnswer> {
+  const response = await fetchWithTimeout(url, { method: 'POST', headers, body, timeoutMs })
+  const text = await response.text()
+  return { ok: response.ok, status: response.status, text, body: parseJsonOrNull(text) }
+}
