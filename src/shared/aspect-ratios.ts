@@ -5,7 +5,8 @@ export function ratioValue(ratio: string): number | null {
   const parts = ratio.split(':').map(Number)
   const [width = 0, height = 0] = parts
   const value = width / height
-  const valid = parts.length === 2 && [width, height, value].every((part) => Number.isFinite(part) && part > 0)
+  const valid =
+    parts.length === 2 && [width, height, value].every((part) => Number.isFinite(part) && part > 0)
   return valid ? value : null
 }
 

@@ -6,7 +6,6 @@ import {
   type OpenRouterUsage,
   parseOpenRouterUsage,
 } from '#shared/openrouter-errors.ts'
-import { isRecord } from '#shared/records.ts'
 import { captureHandled } from './capture-handled.ts'
 import {
   applyOpenRouterUsage,

@@ -74,10 +74,7 @@ export function checkModel(
   const model = getAdminModelById(id)
   if (!model) {
     return isModelCatalogueEmpty()
-      ? denyModel(
-          'catalogue_empty',
-          'The model catalogue has not synced yet. Refresh models in Settings.',
-        )
+      ? denyModel('catalogue_empty', 'The model catalogue has not synced yet. Refresh models in Settings.')
       : denyModel('model_missing', `Model "${id}" is not in this device's catalogue.`)
   }
   const named = `Model "${model.name}"`
@@ -224,6 +221,6 @@ export function deny(reason: DenialReason, category: ErrorCategory | null, messa
 }
 
 /** Tells the interface why its request doesn't start, or not yet. */
-export function broadcastGuardTripped(source: string, reason: string, message: string): void {
+export function broadcastGuardTripped(source: GenerationSource, reason: string, message: string): void {
   broadcast('generation:guard-tripped', { source, reason, message, at: Date.now() })
 }

@@ -5,6 +5,7 @@ import {
   parseReferenceFileNames,
 } from '#main/core/cost-log.ts'
 import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { sanitizeFileName } from '#main/media/media-names.ts'
 import {
   type GenerationRecord,
   isCostSource,
@@ -136,6 +137,14 @@ const LATER_COLUMNS = {
 export function getGeneratedImage(id: string): GenerationRecord | null {
   const row = readGeneratedImageRow(id)
   return row && toDto(row)
+}
+
+/** The newest record of a media file. */
+export function getGeneratedImageByFileName(fileName: string): GenerationRecord | null {
+  const row = getDatabase()
+    .prepare('SELECT * FROM generated_images WHERE file_name = ? ORDER BY created_at DESC LIMIT 1')
+    .get(sanitizeFileName(fileName))
+  return row ? toDto(row as unknown as GeneratedImageRow) : null
 }
 
 /** The whole row, for the code that works on it. */
