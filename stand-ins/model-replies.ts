@@ -1,0 +1,134 @@
+import { type Seeded, seeded } from './seeded.ts'
+
+export interface ChatRequest {
+  model: string
+  messages: { role: string; content: string | { type: string; text?: string }[] }[]
+  response_format?: { type: string; json_schema?: { schema?: JsonSchema } }
+  plugins?: unknown[]
+}
+
+interface JsonSchema {
+  type?: string | string[]
+  enum?: unknown[]
+  const?: unknown
+  anyOf?: JsonSchema[]
+  oneOf?: JsonSchema[]
+  properties?: Record<string, JsonSchema>
+  items?: JsonSchema
+  minItems?: number
+  maxItems?: number
+  minimum?: number
+  maximum?: number
+  maxLength?: number
+}
+
+/** What a task's reply looks like where a general one wouldn't do: the first entry that fits the system text. */
+export const TASK_REPLIES: { system: RegExp; reply: (user: string) => string }[] = [
+  {
+    system: /image-generation request before it goes to the image model/,
+    reply: () =>
+      '- Scene: soft evening light from the left\n- Ref 1: take the subject; leave out its background',
+  },
+]
+
+export function replyToChat(request: ChatRequest): string {
+  const system = textOf(request, 'system')
+  const user = textOf(request, 'user')
+  const task = TASK_REPLIES.find((entry) => entry.system.test(system))
+  if (task) return task.reply(user)
+  const schema = request.response_format?.json_schema?.schema
+  const chance = seeded(user)
+  if (schema) return JSON.stringify(valueFor(schema, 'answer', chance))
+  if (request.response_format?.type === 'json_object') return '{}'
+  // The asked form stands only in the text: an empty answer makes the studio ask again with a schema.
+  if (request.plugins && /\bjson\b/i.test(system + user)) return ''
+  return `${user.split('\n').at(-1)?.trim() ?? ''} ${chance.pick(SENTENCES)}`.trim()
+}
+
+function textOf(request: ChatRequest, role: string): string {
+  const contents = request.messages.filter((message) => message.role === role).map(({ content }) => content)
+  return contents
+    .map((content) =>
+      typeof content === 'string' ? content : content.map((part) => part.text ?? '').join('\n'),
+    )
+    .join('\n')
+}
+
+/** A value that the schema allows and that reads like an answer. */
+function valueFor(schema: JsonSchema, name: string, chance: Seeded): unknown {
+  if (schema.const !== undefined) return schema.const
+  if (schema.enum) return chance.pick(schema.enum)
+  const [option] = schema.anyOf ?? schema.oneOf ?? []
+  if (option) return valueFor(option, name, chance)
+  const [type = 'string'] = [schema.type ?? (schema.properties ? 'object' : 'string')].flat()
+  switch (type) {
+    case 'object':
+      return Object.fromEntries(
+        Object.entries(schema.properties ?? {}).map(([key, member]) => [key, valueFor(member, key, chance)]),
+      )
+    case 'array': {
+      const length = Math.min(schema.maxItems ?? 3, Math.max(schema.minItems ?? 0, 3))
+      return Array.from({ length }, () => valueFor(schema.items ?? {}, name, chance))
+    }
+    case 'integer':
+    case 'number': {
+      const low = schema.minimum ?? 0
+      const value = chance.between(low, schema.maximum ?? low + 10)
+      return type === 'integer' ? Math.round(value) : Number(value.toFixed(2))
+    }
+    case 'boolean':
+      return chance.number() < 0.5
+    case 'null':
+      return null
+    default:
+      return textFor(name, chance).slice(0, schema.maxLength)
+  }
+}
+
+function textFor(name: string, chance: Seeded): string {
+  if (/colou?r|hex/i.test(name)) return chance.pick(['#1B2A49', '#E8A87C', '#41B3A3', '#F7F3D7', '#C8553D'])
+  if (/font|typeface/i.test(name)) return chance.pick(['Inter', 'Playfair Display', 'Work Sans', 'Lora'])
+  if (/name|title|headline|label/i.test(name)) return chance.pick(TITLES)
+  return chance.pick(SENTENCES)
+}
+
+const TITLES = ['Quiet Harbour', 'First Light', 'Made by Hand', 'North of Noon', 'The Long Table', 'Open Air']
+
+const SENTENCES = [
+  'Soft morning light falls across the scene and leaves long, calm shadows.',
+  'Warm natural materials, a generous margin and one clear focal point.',
+  'Honest textures and muted colours let the subject speak for itself.',
+  'A low viewpoint and shallow depth of field bring the viewer close.',
+  'Small details reward a second look: a worn edge, a drop of water, a loose thread.',
+]
+
+export interface DecisionRequest {
+  model: string
+  state: unknown
+  questions: Record<
+    string,
+    { type: string; instructions: string; criteria: Record<string, string> | string[] }
+  >
+}
+
+/** Decides for what shares the most words with the facts; a yes needs more than a chance likeness. */
+export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
+  const facts = new Set(wordsOf(JSON.stringify(state)))
+  const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
+  const answers = Object.entries(questions).map(([id, { type, criteria }]) => {
+    const weights = Object.entries(criteria).map(
+      ([key, text]) => [key, Math.exp(likeness(`${key} ${text}`))] as const,
+    )
+    const total = weights.reduce((sum, [, weight]) => sum + weight, 0)
+    const probabilities = Object.fromEntries(weights.map(([key, weight]) => [key, weight / total]))
+    const [best = ['', 0] as const] = weights.toSorted((a, b) => b[1] - a[1])
+    if (type === 'choice') return [id, { choice: best[0], confidence: best[1] / total, probabilities }]
+    if (type === 'score') return [id, { score: Number(best[0]), confidence: best[1] / total }]
+    return [id, { noul: best[0] === 'true' ? (probabilities['true'] ?? 0) : 0.1 }]
+  })
+  return Object.fromEntries(answers)
+}
+
+function wordsOf(text: string): string[] {
+  return [...new Set(text.toLowerCase().match(/[\p{L}]{4,}/gu))]
+}

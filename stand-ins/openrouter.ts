@@ -1,0 +1,146 @@
+import { randomUUID } from 'node:crypto'
+import { replyToChat, replyToDecisions } from './model-replies.ts'
+import { drawAnswer } from './pictures.ts'
+import { startStandIn, type Answer, type Answering, type ReceivedRequest, type StandIn } from './stand-in.ts'
+
+/** Accepted like every key that begins with `sk-or-`; each key is an account of its own. */
+export const STAND_IN_KEY = 'sk-or-v1-stand-in-000001'
+
+export interface OpenRouterService extends StandIn {
+  /** What the studio's environment must hold to talk to this service. */
+  environment: { LUNET_OPENROUTER_ORIGIN: string }
+  /** What every account has bought. */
+  setCredits: (usd: number) => void
+  /** What was billed so far, by generation id, whether or not the answer arrived. */
+  billed: ReadonlyMap<string, Generation>
+}
+
+export interface Generation {
+  apiKey: string
+  model: string
+  costUsd: number
+  promptTokens: number
+  completionTokens: number
+}
+
+export interface OpenRouterOptions {
+  port?: number
+  /** About how long a picture takes; a text takes a quarter of it. */
+  paceMs?: number
+}
+
+const IMAGE_PRICE_USD = 0.04
+const TOKEN_PRICE_USD = 0.000_002
+
+/** Account, pictures, conversations and decisions, billed as the real service does. */
+export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<OpenRouterService> {
+  const { port = 0, paceMs = 0 } = options
+  const billed = new Map<string, Generation>()
+  let credits = 50
+
+  function spentBy(apiKey: string): number {
+    const own = [...billed.values()].filter((generation) => generation.apiKey === apiKey)
+    return own.reduce((sum, generation) => sum + generation.costUsd, 0)
+  }
+
+  /** Bills a call and answers what every successful answer says of its cost. */
+  function bill(request: ReceivedRequest, generation: Omit<Generation, 'apiKey'>) {
+    const id = `gen-${randomUUID()}`
+    billed.set(id, { ...generation, apiKey: keyOf(request) })
+    const { promptTokens, completionTokens, costUsd } = generation
+    const usage = {
+      prompt_tokens: promptTokens,
+      completion_tokens: completionTokens,
+      total_tokens: promptTokens + completionTokens,
+      cost: costUsd,
+    }
+    return { id, created: Math.floor(Date.now() / 1000), usage }
+  }
+
+  function tokenBill(request: ReceivedRequest, model: string, reply: string) {
+    const promptTokens = Math.ceil(request.body.length / 400)
+    const completionTokens = Math.ceil(reply.length / 4)
+    const costUsd = (promptTokens + completionTokens) * TOKEN_PRICE_USD
+    return bill(request, { model, costUsd, promptTokens, completionTokens })
+  }
+
+  const withinAccount =
+    (answer: (request: ReceivedRequest) => Answer | Promise<Answer>): Answering =>
+    (request) => {
+      if (!keyOf(request).startsWith('sk-or-')) return refusal(401, 'User not found.')
+      return answer(request)
+    }
+
+  const paid = (answer: (request: ReceivedRequest) => Answer | Promise<Answer>): Answering =>
+    withinAccount((request) => {
+      const { model } = (request.json ?? {}) as { model?: unknown }
+      if (typeof model !== 'string') return refusal(400, 'No models provided')
+      if (spentBy(keyOf(request)) >= credits) {
+        return refusal(402, 'Insufficient credits. Add more to continue.')
+      }
+      return answer(request)
+    })
+
+  const service = await startStandIn(
+    {
+      'GET /api/v1/key': withinAccount((request) => {
+        const usage = spentBy(keyOf(request))
+        const label = `${keyOf(request).slice(0, 12)}...${keyOf(request).slice(-3)}`
+        return { body: { data: { label, usage, limit: null, limit_remaining: null, is_free_tier: false } } }
+      }),
+      'GET /api/v1/credits': withinAccount((request) => ({
+        body: { data: { total_credits: credits, total_usage: spentBy(keyOf(request)) } },
+      })),
+      'GET /api/v1/generation': withinAccount(({ query }) => {
+        const id = query.get('id') ?? ''
+        const generation = billed.get(id)
+        if (!generation) return refusal(404, `Generation ${id} not found`)
+        const { model, costUsd, promptTokens, completionTokens } = generation
+        const tokens = { tokens_prompt: promptTokens, tokens_completion: completionTokens }
+        return { body: { data: { id, model, total_cost: costUsd, usage: costUsd, ...tokens } } }
+      }),
+      'POST /api/v1/images': paid(async (request) => {
+        const wanted = request.json as Parameters<typeof drawAnswer>[0]
+        const image = await drawAnswer(wanted)
+        const promptTokens = Math.ceil(wanted.prompt.length / 4)
+        const costUsd = IMAGE_PRICE_USD
+        const billing = bill(request, { model: wanted.model, costUsd, promptTokens, completionTokens: 1290 })
+        return { body: { ...billing, data: [image] }, delayMs: paceMs * (0.6 + 0.8 * Math.random()) }
+      }),
+      'POST /api/v1/chat/completions': paid((request) => {
+        const asked = request.json as Parameters<typeof replyToChat>[0]
+        const content = replyToChat(asked)
+        const message = { role: 'assistant', content }
+        const choices = [{ index: 0, message, finish_reason: 'stop', native_finish_reason: 'stop' }]
+        const billing = tokenBill(request, asked.model, content)
+        return {
+          body: { ...billing, object: 'chat.completion', model: asked.model, choices },
+          delayMs: paceMs / 4,
+        }
+      }),
+      'POST /api/alpha/decisions': paid((request) => {
+        const asked = request.json as Parameters<typeof replyToDecisions>[0]
+        const answers = replyToDecisions(asked)
+        const billing = tokenBill(request, asked.model, JSON.stringify(answers))
+        return { body: { ...billing, model: asked.model, answers }, delayMs: paceMs / 10 }
+      }),
+    },
+    port,
+  )
+  return {
+    ...service,
+    environment: { LUNET_OPENROUTER_ORIGIN: service.origin },
+    setCredits: (usd) => {
+      credits = usd
+    },
+    billed,
+  }
+}
+
+function keyOf(request: ReceivedRequest): string {
+  return (request.headers['authorization'] ?? '').replace(/^Bearer /, '')
+}
+
+function refusal(code: number, message: string): Answer {
+  return { status: code, body: { error: { code, message } } }
+}

@@ -1,0 +1,145 @@
+import sharp, { type Sharp } from 'sharp'
+import { type Seeded, seeded } from './seeded.ts'
+
+/** The members of an images request that the drawing follows. */
+export interface PictureRequest {
+  model: string
+  prompt: string
+  aspect_ratio?: string
+  resolution?: string
+  output_format?: 'png' | 'jpeg'
+  background?: 'transparent'
+  input_references?: { image_url: { url: string } }[]
+}
+
+export interface PictureAnswer {
+  b64_json: string
+  media_type: string
+}
+
+const LONG_SIDE: Record<string, number> = { '1K': 1024, '2K': 2048, '4K': 4096 }
+
+/** Each request for the same prompt gets another picture, as a real model would give. */
+let drawn = 0
+
+/** A picture of the asked shape, format and background. Vector models answer with a two-tone mark. */
+export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer> {
+  drawn += 1
+  const chance = seeded(`${drawn} ${request.prompt}`)
+  if (/vector/i.test(request.model)) return answer(Buffer.from(drawMark(chance)), 'image/svg+xml')
+  const { width, height } = pictureSize(request)
+  const picture = await paint(request, { width, height }, chance)
+  if (request.output_format === 'jpeg') {
+    return answer(
+      await picture.flatten({ background: '#ffffff' }).jpeg({ quality: 88 }).toBuffer(),
+      'image/jpeg',
+    )
+  }
+  return answer(await picture.png({ compressionLevel: 4 }).toBuffer(), 'image/png')
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+async function paint(request: PictureRequest, size: Size, chance: Seeded): Promise<Sharp> {
+  const subject = drawSubject(size, chance)
+  if (request.background === 'transparent') return sharp(svg(size, subject))
+  const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
+  if (keyed) return sharp(svg(size, `${fill(size, keyed)}${subject}`))
+  const reference = request.input_references?.[0]?.image_url.url
+  if (reference) return repaint(reference, size, chance)
+  return sharp(svg(size, drawScene(size, chance) + subject))
+}
+
+/** With references the picture resembles the first one, so that an edit looks like an edit. */
+async function repaint(dataUrl: string, size: Size, chance: Seeded): Promise<Sharp> {
+  const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+  const base = await sharp(bytes)
+    .rotate()
+    .resize({ ...size, fit: 'cover' })
+    .flatten({ background: '#ffffff' })
+    .modulate({ hue: Math.round(chance.between(10, 60)), brightness: 1.05 })
+    .png({ compressionLevel: 1 })
+    .toBuffer()
+  const { width, height } = size
+  const light = `<radialGradient id="light"><stop stop-color="#fff" stop-opacity=".55"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></radialGradient>
+    <circle cx="${chance.number() * width}" cy="${chance.number() * height * 0.5}" r="${width * 0.35}" fill="url(#light)"/>`
+  return sharp(base).composite([{ input: svg(size, light) }])
+}
+
+function pictureSize(request: PictureRequest): Size {
+  const [across = 1, down = 1] = (request.aspect_ratio ?? '1:1').split(':').map(Number)
+  const ratio = across / down || 1
+  const long = LONG_SIDE[request.resolution ?? '1K'] ?? 1024
+  const [width, height] = ratio >= 1 ? [long, long / ratio] : [long * ratio, long]
+  return { width: Math.round(width), height: Math.round(height) }
+}
+
+const PALETTES = [
+  ['#1b2a49', '#e8a87c', '#c38d9e', '#41b3a3', '#fbeec1'],
+  ['#22223b', '#4a4e69', '#9a8c98', '#c9ada7', '#f2e9e4'],
+  ['#264653', '#2a9d8f', '#e9c46a', '#f4a261', '#e76f51'],
+  ['#10243f', '#335c81', '#65afff', '#b8d8ff', '#ffd9a0'],
+  ['#3d2c2e', '#7a4b4b', '#d9846b', '#f0c987', '#fff4dd'],
+  ['#0b3d2e', '#2f6f4f', '#8fb573', '#dde5b6', '#f7f3d7'],
+] as const
+
+/** Sky, sun and hills. */
+function drawScene({ width, height }: Size, chance: Seeded): string {
+  const [dark, far, near, light, sky] = chance.pick(PALETTES)
+  const hills = [far, near, dark].map((color, layer) => {
+    const top = height * (0.5 + layer * 0.14)
+    const [waves, shift] = [chance.between(1.2, 3), chance.between(0, 6)]
+    const points = Array.from({ length: 41 }, (_, step) => {
+      const x = (width * step) / 40
+      return `${x.toFixed(1)},${(top - Math.sin((step / 40) * waves * Math.PI + shift) * height * 0.07).toFixed(1)}`
+    })
+    return `<polygon points="0,${height} ${points.join(' ')} ${width},${height}" fill="${color}"/>`
+  })
+  const sun = `<circle cx="${width * chance.between(0.15, 0.85)}" cy="${height * chance.between(0.15, 0.38)}" r="${Math.min(width, height) * chance.between(0.06, 0.13)}" fill="#fffbe8"/>`
+  return `<linearGradient id="sky" x2="0" y2="1"><stop stop-color="${light}"/><stop offset=".7" stop-color="${sky}"/></linearGradient>
+    ${fill({ width, height }, 'url(#sky)')}${sun}${hills.join('')}`
+}
+
+/** One thing in the middle with a margin on all sides: a vessel, a fruit or a tree. */
+function drawSubject({ width, height }: Size, chance: Seeded): string {
+  const [dark, , , light] = chance.pick(PALETTES)
+  const color = chance.pick(['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d'])
+  const shape = chance.pick([
+    `<path d="M-22-60h44v26c34 12 42 40 42 62 0 34-24 52-64 52s-64-18-64-52c0-22 8-50 42-62z" fill="${color}"/><path d="M-30-70h60v16h-60z" fill="${dark}"/><path d="M-44 10c4-20 14-30 26-36" stroke="${light}" stroke-width="8" fill="none" stroke-linecap="round"/>`,
+    `<circle r="62" cy="14" fill="${color}"/><path d="M0-46c0-18 8-28 20-34" stroke="${dark}" stroke-width="8" fill="none" stroke-linecap="round"/><path d="M4-56c18-22 42-18 52-10-14 18-36 22-52 10z" fill="#4f8a4b"/><ellipse cx="-24" cy="-10" rx="14" ry="20" fill="#fff" opacity=".35"/>`,
+    `<path d="M-9 10h18v70h-18z" fill="${dark}"/><circle r="46" cy="-26" fill="${color}"/><circle r="32" cx="-36" cy="4" fill="${color}"/><circle r="34" cx="36" cy="0" fill="${color}"/><circle r="16" cx="-14" cy="-44" fill="${light}" opacity=".5"/>`,
+  ])
+  const scale = (Math.min(width, height) / 200) * chance.between(0.8, 1.05)
+  const turn = chance.between(-6, 6).toFixed(1)
+  return `<g transform="translate(${width / 2} ${height * 0.54}) scale(${scale.toFixed(2)}) rotate(${turn})">${shape}</g>`
+}
+
+/** A plain mark, black on white. */
+function drawMark(chance: Seeded): string {
+  const mark = chance.pick([
+    '<circle cx="256" cy="256" r="170"/><path d="M256 86a170 170 0 0 1 0 340z" fill="#fff"/>',
+    '<path d="M96 400 256 96l160 304h-84L256 250l-76 150z"/>',
+    '<path d="M116 116h130v130H116zM266 116h130v130H266zM116 266h130v130H116z"/><circle cx="331" cy="331" r="65"/>',
+    '<path d="M256 90c90 80 140 150 140 210a140 140 0 0 1-280 0c0-60 50-130 140-210z"/><circle cx="256" cy="310" r="56" fill="#fff"/>',
+    '<path d="M106 146h300v60H106zM106 226h220v60H106zM106 306h140v60H106z"/>',
+  ])
+  const turn = chance.pick([0, 0, 90, 180])
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512" width="512" height="512"><rect width="512" height="512" fill="#ffffff"/><g fill="#000000" transform="rotate(${turn} 256 256)">${mark}</g></svg>`
+}
+
+function fill({ width, height }: Size, color: string): string {
+  return `<rect width="${width}" height="${height}" fill="${color}"/>`
+}
+
+function svg({ width, height }: Size, content: string): Buffer {
+  return Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`,
+  )
+}
+
+function answer(bytes: Buffer, mediaType: string): PictureAnswer {
+  return { b64_json: bytes.toString('base64'), media_type: mediaType }
+}

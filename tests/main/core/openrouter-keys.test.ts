@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict'
+import { after, beforeEach, test } from 'node:test'
+import { readCreditsGauge, recordCreditsSample } from '#main/core/credits-gauge.ts'
+import { getDatabase } from '#main/core/database.ts'
+import {
+  fetchOpenRouterCreditsUsd,
+  fetchOpenRouterGenerationCostUsd,
+  validateOpenRouterKey,
+} from '#main/core/openrouter-account.ts'
+import {
+  addOpenRouterKey,
+  deleteOpenRouterKey,
+  getActiveOpenRouterKey,
+  listOpenRouterKeys,
+  loadActiveOpenRouterKey,
+  setActiveOpenRouterKey,
+} from '#main/core/openrouter-keys.ts'
+import { checkBalance, recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+beforeEach(async () => {
+  getDatabase().exec('DELETE FROM openrouter_api_keys')
+  await loadActiveOpenRouterKey()
+})
+
+const active = () => listOpenRouterKeys().filter((key) => key.isActive)
+
+test('keys are stored encrypted, and the first one is used', async () => {
+  const first = await addOpenRouterKey('  sk-or-first-aaaaaa ')
+  await addOpenRouterKey('sk-or-second-bbbbbb')
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-first-aaaaaa')
+  assert.deepEqual([first.isActive, first.suffixLast6], [true, 'aaaaaa'])
+  const stored = getDatabase().prepare('SELECT * FROM openrouter_api_keys').all()
+  assert.doesNotMatch(
+    JSON.stringify(stored.map((row) => Buffer.from(row['key_cipher'] as Uint8Array).toString())),
+    /sk-or/,
+  )
+})
+
+test('a key that the service refuses is not stored', async () => {
+  await assert.rejects(addOpenRouterKey('wrong'), /User not found/)
+  await assert.rejects(addOpenRouterKey(' '), /API key cannot be empty\./)
+  openRouter.answerOnce('GET /api/v1/key', { body: { data: { label: 'no limit given' } } })
+  await assert.rejects(validateOpenRouterKey('sk-or-1'), /Unexpected key response/)
+  assert.deepEqual(listOpenRouterKeys(), [])
+})
+
+test('deleting the active key hands over to the newest; an unknown key changes nothing', async () => {
+  const keys = []
+  for (const name of ['a', 'b', 'c']) keys.push(await addOpenRouterKey(`sk-or-${name}`))
+  getDatabase().exec(
+    "UPDATE openrouter_api_keys SET created_at = created_at + 60000 WHERE suffix_last6 = 'k-or-b'",
+  )
+  await assert.rejects(setActiveOpenRouterKey('nobody'), /Key not found\./)
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-a')
+  await deleteOpenRouterKey(keys[0]?.id ?? '')
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-b')
+  await Promise.all([setActiveOpenRouterKey(keys[2]?.id ?? ''), setActiveOpenRouterKey(keys[1]?.id ?? '')])
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-b')
+  assert.equal(active().length, 1)
+})
+
+test('a key that can no longer be read gives way to the next one added', async () => {
+  await addOpenRouterKey('sk-or-old')
+  getDatabase().exec("UPDATE openrouter_api_keys SET key_cipher = x'00'")
+  await loadActiveOpenRouterKey()
+  assert.equal(getActiveOpenRouterKey(), null)
+  const added = await addOpenRouterKey('sk-or-new')
+  assert.deepEqual(active(), [added])
+})
+
+test("another account's balance never lets a call pass", async () => {
+  const [first, second] = [await addOpenRouterKey('sk-or-1'), await addOpenRouterKey('sk-or-2')]
+  recordKnownBalanceUsd(0)
+  recordCreditsSample(9)
+  await setActiveOpenRouterKey(first.id)
+  assert.equal(checkBalance(1).ok, false)
+  await setActiveOpenRouterKey(second.id)
+  assert.equal(checkBalance(1).ok, true)
+  assert.equal(readCreditsGauge(), null)
+})
+
+test('balance and cost are read from what the service sends', async () => {
+  const credits = (data: unknown) => openRouter.answerOnce('GET /api/v1/credits', { body: { data } })
+  credits({ total_credits: 10, total_usage: 12.5 })
+  assert.equal(await fetchOpenRouterCreditsUsd('sk-or-1'), 0)
+  credits({ total_credits: '10' })
+  await assert.rejects(fetchOpenRouterCreditsUsd('sk-or-1'), /Unexpected credits response/)
+  openRouter.answerOnce('GET /api/v1/generation', { body: { data: { usage: 0.04 } } })
+  assert.equal(await fetchOpenRouterGenerationCostUsd('sk-or-1', 'gen-1'), 0.04)
+  assert.equal(await fetchOpenRouterGenerationCostUsd('sk-or-1', 'gen-1'), null)
+})
