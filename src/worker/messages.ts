@@ -1,10 +1,5 @@
+import type { Rgb } from '#shared/key-colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
-
-export interface Rgb {
-  r: number
-  g: number
-  b: number
-}
 
 /** Remove the background of an image file. */
 export interface WorkerRunRequest {

@@ -1,0 +1,67 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { CUTOUT_QUALITY } from '#shared/cutout-recipe.ts'
+import { KEY_COLORS, type KeyColorName } from '#shared/key-colors.ts'
+import { alphaBounds, cropBox, type Box } from '#worker/subject-box.ts'
+import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { enqueueRemoval } from './worker-client.ts'
+
+/** An image without a single pixel below this alpha counts as opaque. */
+const NATIVE_ALPHA_FLOOR = 250
+
+/** The generated image as PNG without its background, which was painted in the named colour or is unknown. */
+export async function removeGeneratedBackground(
+  image: Uint8Array,
+  keyColor: KeyColorName | null,
+  autoCrop = true,
+): Promise<Buffer> {
+  const folder = await mkdtemp(join(tmpdir(), 'corvane-cutout-'))
+  try {
+    const source = join(folder, 'source')
+    await writeFile(source, image)
+    const cutout = await enqueueRemoval(source, autoCrop, CUTOUT_QUALITY, keyColor && KEY_COLORS[keyColor])
+    if (!cutout.ok) throw new Error(cutout.error)
+    return cutout.data
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** For an image whose model was asked to leave the background out: some paint one all the same. */
+export async function finishNativeTransparent(image: Uint8Array, autoCrop = true): Promise<Buffer> {
+  const { data, width, height, seeThrough, bounds } = await readAlpha(image)
+  if (!seeThrough) {
+    const cutout = await removeGeneratedBackground(image, null, autoCrop)
+    if (!(await readAlpha(cutout)).bounds) throw new Error('The cut-out found no subject in the image.')
+    return cutout
+  }
+  if (!bounds) throw new Error('The model returned an empty transparent image.')
+  const finished = sharp(data, { raw: { width, height, channels: 4 } })
+  if (autoCrop) finished.extract(cropBox(bounds, width, height))
+  return finished.png().toBuffer()
+}
+
+interface AlphaReading {
+  /** Upright, four bytes a pixel. */
+  data: Buffer
+  width: number
+  height: number
+  seeThrough: boolean
+  bounds: Box | null
+}
+
+async function readAlpha(image: Uint8Array): Promise<AlphaReading> {
+  const { data, info } = await sharp(image, { limitInputPixels: MAX_INPUT_PIXELS })
+    .autoOrient()
+    .toColourspace('srgb')
+    .ensureAlpha()
+    .raw({ depth: 'uchar' })
+    .toBuffer({ resolveWithObject: true })
+  const { width, height } = info
+  const alpha = new Uint8Array(width * height)
+  for (let pixel = 0; pixel < alpha.length; pixel += 1) alpha[pixel] = data[pixel * 4 + 3]!
+  const seeThrough = alpha.some((value) => value < NATIVE_ALPHA_FLOOR)
+  return { data, width, height, seeThrough, bounds: alphaBounds(alpha, width, height) }
+}

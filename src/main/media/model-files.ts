@@ -1,0 +1,92 @@
+import { createHash } from 'node:crypto'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { userDataPath } from '#desktop/app.ts'
+import { localModelSource, type LocalModelSource } from '#main/core/package-settings.ts'
+
+/** The networks that run on the user's computer, each with its file in the data folder. */
+const MODELS = {
+  lite: { file: 'birefnet-lite.onnx', purpose: 'background removal' },
+  matting: { file: 'birefnet-matting.onnx', purpose: 'fine background removal' },
+  upscale: { file: 'realesrgan-x4plus.onnx', purpose: 'upscaling' },
+} as const
+
+export type ModelKey = keyof typeof MODELS
+
+/** How long a download may go without a single new byte. */
+export const DOWNLOAD_STALL_MS = 60_000
+
+const running = new Map<ModelKey, Promise<void>>()
+
+export function modelPath(key: ModelKey): string {
+  return join(userDataPath(), 'models', MODELS[key].file)
+}
+
+/** Downloads the model if it isn't there yet. Whoever asks meanwhile waits for the same download. */
+export function ensureModel(key: ModelKey): Promise<void> {
+  const download = running.get(key) ?? downloadIfMissing(key).finally(() => running.delete(key))
+  running.set(key, download)
+  return download
+}
+
+async function downloadIfMissing(key: ModelKey): Promise<void> {
+  if (await isDownloaded(key)) return
+  const source = localModelSource(key)
+  if (!source)
+    throw new Error(`The model for ${MODELS[key].purpose} is not configured in this build of Lunet.`)
+  await downloadModel(source, modelPath(key))
+}
+
+/** Only a file with the right digest ever gets its final name, so its size is all there is to look at. */
+async function isDownloaded(key: ModelKey): Promise<boolean> {
+  return stat(modelPath(key)).then(
+    (file) => file.size > 0,
+    () => false,
+  )
+}
+
+async function downloadModel(source: LocalModelSource, target: string): Promise<void> {
+  const partial = `${target}.part`
+  try {
+    await mkdir(dirname(target), { recursive: true })
+    await fetchToFile(source.url, partial)
+    if ((await sha256Of(partial)) !== source.sha256) {
+      throw new Error('Model download is corrupted. Try again.')
+    }
+    await rename(partial, target)
+  } catch (error) {
+    await rm(partial, { force: true })
+    throw error
+  }
+}
+
+async function fetchToFile(url: string, path: string): Promise<void> {
+  const stalled = new AbortController()
+  const stall = () => stalled.abort(new Error('Model download stalled. Try again.'))
+  let timer = setTimeout(stall, DOWNLOAD_STALL_MS)
+  try {
+    const response = await fetch(url, { signal: stalled.signal })
+    if (!response.ok || !response.body) throw new Error(`Model download failed (HTTP ${response.status}).`)
+    const { body } = response
+    const arriving = async function* arriving() {
+      for await (const piece of body) {
+        clearTimeout(timer)
+        timer = setTimeout(stall, DOWNLOAD_STALL_MS)
+        yield piece
+      }
+    }
+    await pipeline(arriving, createWriteStream(path), { signal: stalled.signal })
+  } catch (error) {
+    throw stalled.signal.aborted ? stalled.signal.reason : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function sha256Of(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash)
+  return hash.digest('hex')
+}

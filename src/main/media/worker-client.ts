@@ -1,0 +1,91 @@
+import type { CutoutQuality } from '#shared/cutout-recipe.ts'
+import { KEY_COLOR, type Rgb } from '#shared/key-colors.ts'
+import type { UpscaleScale } from '#shared/upscale-recipe.ts'
+import type { EncodedFormat } from '#worker/messages.ts'
+import { resolveMediaFilePath } from './media-folder.ts'
+import { ensureModel, modelPath, type ModelKey } from './model-files.ts'
+import { createWorkerProcess } from './worker-process.ts'
+
+const QUALITY: Record<CutoutQuality, { model: ModelKey; refine: boolean }> = {
+  fast: { model: 'lite', refine: false },
+  fine: { model: 'lite', refine: true },
+  hair: { model: 'matting', refine: true },
+}
+
+export type CutoutResult =
+  | { ok: true; data: Buffer; width: number; height: number; elapsedMs: number }
+  | { ok: false; error: string }
+
+export interface UpscaleResult {
+  data: Buffer
+  width: number
+  height: number
+  format: EncodedFormat
+}
+
+const worker = createWorkerProcess()
+
+/** For the end of the application. */
+export const stopWorker = worker.stop
+
+let lastJob: Promise<unknown> = Promise.resolve()
+
+/** One job at a time across the whole application, in the order in which they were asked for. */
+export function enqueue<T>(task: () => Promise<T>): Promise<T> {
+  const job = lastJob.then(task)
+  lastJob = job.catch(() => {})
+  return job
+}
+
+/** Cuts out a file of the media folder. `keyed` says that it was painted on the magenta key colour. */
+export async function removeBackground(
+  fileName: string,
+  autoCrop: boolean,
+  quality: CutoutQuality,
+  keyed = false,
+): Promise<CutoutResult> {
+  const source = await resolveMediaFilePath(fileName)
+  if (!source.ok) return { ok: false, error: 'Invalid file name.' }
+  return enqueueRemoval(source.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
+}
+
+/** Cuts out any image file when its turn comes. Never rejects. */
+export function enqueueRemoval(
+  sourcePath: string,
+  autoCrop: boolean,
+  quality: CutoutQuality,
+  keyColor: Rgb | null,
+): Promise<CutoutResult> {
+  return enqueue(() => removeBackgroundFromPath(sourcePath, autoCrop, quality, keyColor))
+}
+
+async function removeBackgroundFromPath(
+  sourcePath: string,
+  autoCrop: boolean,
+  quality: CutoutQuality,
+  keyColor: Rgb | null,
+): Promise<CutoutResult> {
+  const startedAt = performance.now()
+  const { model, refine } = QUALITY[quality]
+  try {
+    await ensureModel(model)
+    const job = { type: 'run', modelPath: modelPath(model), sourcePath, autoCrop, refine, keyColor } as const
+    const answer = await worker.run(job)
+    if (!answer.ok) return { ok: false, error: answer.error }
+    const { png, width, height } = answer
+    return { ok: true, data: Buffer.from(png), width, height, elapsedMs: performance.now() - startedAt }
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+/** Enlarges any image file when its turn comes. */
+export function upscaleImage(sourcePath: string, scale: UpscaleScale): Promise<UpscaleResult> {
+  return enqueue(async () => {
+    await ensureModel('upscale')
+    const answer = await worker.run({ type: 'upscale', modelPath: modelPath('upscale'), sourcePath, scale })
+    if (!answer.ok) throw new Error(answer.error)
+    const { png, width, height, format = 'png' } = answer
+    return { data: Buffer.from(png), width, height, format }
+  })
+}

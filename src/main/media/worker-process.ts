@@ -1,0 +1,123 @@
+import type { ChildProcess } from 'node:child_process'
+import { startChildProcess } from '#desktop/child-process.ts'
+import type {
+  WorkerAnswer,
+  WorkerFailure,
+  WorkerRequest,
+  WorkerResult,
+  WorkerRunRequest,
+  WorkerUpscaleRequest,
+} from '#worker/messages.ts'
+
+const MINUTE_MS = 60_000
+
+export const WORKER_LIMITS = {
+  /** After the last answer the process stays a while, so that a burst of jobs loads its model once. */
+  idleMs: 2 * MINUTE_MS,
+  timeoutMs: { run: 30 * MINUTE_MS, upscale: 120 * MINUTE_MS },
+}
+
+const OPERATIONS = { run: 'Background removal', upscale: 'Upscaling' }
+const STOPPED = 'Background removal worker stopped.'
+
+const PROGRAM = new URL(
+  import.meta.url.endsWith('.ts') ? '../../worker/worker.ts' : './worker.js',
+  import.meta.url,
+)
+
+/** A request before it has its number. */
+export type WorkerJob = Omit<WorkerRunRequest, 'id'> | Omit<WorkerUpscaleRequest, 'id'>
+
+export interface WorkerProcess {
+  /** Starts the process if it isn't running. A job that a crash interrupted is sent once more. */
+  run: (job: WorkerJob) => Promise<WorkerAnswer>
+  /** Ends the process and whatever it was doing. The next job starts a new one. */
+  stop: () => void
+}
+
+export function createWorkerProcess(
+  limits = WORKER_LIMITS,
+  start = () => startChildProcess(PROGRAM),
+): WorkerProcess {
+  const pending = new Map<number, (answer: WorkerAnswer) => void>()
+  let current: ChildProcess | null = null
+  let idleTimer: NodeJS.Timeout | undefined
+  let lastId = 0
+
+  function runningProcess(): ChildProcess {
+    if (current) return current
+    const started = start()
+    // An open request keeps the application awake by its deadline; an idle worker must not.
+    started.unref()
+    started.channel?.unref()
+    const onEnd = () => {
+      if (started === current) end({ ok: false, error: STOPPED, crashed: true })
+    }
+    started.on('exit', onEnd)
+    started.on('error', onEnd)
+    started.on('message', (result: WorkerResult) => {
+      const complete = result.type === 'result' && started === current && pending.get(result.id)
+      if (!complete) return
+      complete(result)
+      restWhenDone()
+    })
+    clearTimeout(idleTimer)
+    current = started
+    return started
+  }
+
+  function request(job: WorkerJob): Promise<WorkerAnswer> {
+    lastId += 1
+    const id = lastId
+    const child = runningProcess()
+    return new Promise((resolve, reject) => {
+      const deadline = setTimeout(() => {
+        if (child === current)
+          end({ ok: false, error: `${OPERATIONS[job.type]} took too long and was stopped.` })
+      }, limits.timeoutMs[job.type])
+      const forget = () => {
+        clearTimeout(deadline)
+        pending.delete(id)
+      }
+      pending.set(id, (answer) => {
+        forget()
+        resolve(answer)
+      })
+      try {
+        // A channel that has just closed is followed by the end of the process, which answers the request.
+        child.send({ ...job, id } satisfies WorkerRequest, () => {})
+      } catch (error) {
+        forget()
+        restWhenDone()
+        reject(error)
+      }
+    })
+  }
+
+  function restWhenDone(): void {
+    if (pending.size > 0) return
+    clearTimeout(idleTimer)
+    idleTimer = setTimeout(() => {
+      if (pending.size === 0) end({ ok: false, error: STOPPED })
+    }, limits.idleMs).unref()
+  }
+
+  function end(answer: WorkerFailure): void {
+    const ended = current
+    current = null
+    // In the middle of a calculation the process hears nothing gentler.
+    ended?.kill('SIGKILL')
+    for (const complete of pending.values()) complete(answer)
+  }
+
+  return {
+    async run(job) {
+      const answer = await request(job)
+      return !answer.ok && answer.crashed ? request(job) : answer
+    },
+    stop() {
+      clearTimeout(idleTimer)
+      end({ ok: false, error: STOPPED })
+    },
+  }
+}
