@@ -55,6 +55,8 @@ function createSession(modelPath: string, executionProviders: string[]): Promise
     enableCpuMemArena: false,
     enableMemPattern: false,
     intraOpNumThreads: Math.min(MAX_THREADS, availableParallelism()),
+    // Threads that wait by spinning take the processor from the interface, and from the network itself.
+    extra: { session: { intra_op: { allow_spinning: '0' } } },
   })
 }
 

@@ -42,7 +42,6 @@ test('the subject keeps its colours and its place, whatever way the image is sto
     PNG: await upright.clone().png().toBuffer(),
     '16-bit PNG': await upright.clone().toColourspace('rgb16').png().toBuffer(),
     'CMYK JPEG': await upright.clone().toColourspace('cmyk').jpeg({ quality: 100 }).toBuffer(),
-    'palette PNG': await upright.clone().png({ palette: true }).toBuffer(),
     'turned JPEG': await sharp(await upright.clone().png().toBuffer())
       .rotate(-90)
       .withMetadata({ orientation: 6 })

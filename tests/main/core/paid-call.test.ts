@@ -145,14 +145,14 @@ test('an answer that turns out to be useless still shows its cost', async () => 
 })
 
 test('a call without an answer may have been billed: its price is estimated', async () => {
-  const lost: [answer: Answering, error: RegExp][] = [
-    [{ delayMs: 500, body: {} }, /^Request timed out after 0\.1s$/],
-    [{ stall: true, body: { long: 'answer' } }, /^Request timed out after 0\.1s$/],
-    [{ hangUp: true }, /^fetch failed \(.+\)$/],
+  const lost: [answer: Answering, timeoutMs: number, error: RegExp][] = [
+    [{ delayMs: 500, body: {} }, 100, /^Request timed out after 0\.1s$/],
+    [{ stall: true, body: { long: 'answer' } }, 100, /^Request timed out after 0\.1s$/],
+    [{ hangUp: true }, 10_000, /^fetch failed \(.+\)$/],
   ]
-  for (const [answer, error] of lost) {
+  for (const [answer, timeoutMs, error] of lost) {
     answerOnce(answer)
-    const result = await runPaidCall(CALL, (apiKey) => ask(apiKey, 100))
+    const result = await runPaidCall(CALL, (apiKey) => ask(apiKey, timeoutMs))
     assert.ok(!result.ok && result.errorCategory === 'timeout')
     assert.match(result.error, error)
     const row = getGeneratedImage(result.logRowId)
