@@ -1,8 +1,37 @@
-import { defineConfig } from 'rolldown'
+import { existsSync } from 'node:fs'
+import { defineConfig, type RolldownOptions } from 'rolldown'
 
-export default defineConfig({
-  input: { main: 'src/main/main.ts', worker: 'src/worker/worker.ts' },
+const worker: Record<string, string> = existsSync('src/worker/worker.ts')
+  ? { worker: 'src/worker/worker.ts' }
+  : {}
+
+const program = {
   platform: 'node',
-  external: ['sharp', 'onnxruntime-node', '@napi-rs/keyring'],
-  output: { dir: 'build/app', sourcemap: true, cleanDir: true },
-})
+  // The first three bring binaries of their own; only development builds use the last one.
+  external: ['sharp', 'onnxruntime-node', '@napi-rs/keyring', 'rolldown'],
+} satisfies RolldownOptions
+
+/** What the desktop layer puts into each page before the page's own scripts. */
+function pageBridge(dir: string): RolldownOptions {
+  return {
+    input: { 'page-bridge': 'src/desktop/page-bridge/page-bridge.ts' },
+    platform: 'browser',
+    output: { dir, format: 'iife', minify: true },
+  }
+}
+
+export default defineConfig([
+  {
+    ...program,
+    input: { main: 'src/main/main.ts', ...worker },
+    output: { dir: 'build/app', sourcemap: true, cleanDir: true },
+  },
+  pageBridge('build/app'),
+  // The same studio behind an entry for tests and the demo, which never goes into the package.
+  {
+    ...program,
+    input: { studio: 'tests/support/studio-entry.ts', ...worker },
+    output: { dir: 'build/testing', sourcemap: true, cleanDir: true },
+  },
+  pageBridge('build/testing'),
+])

@@ -1,6 +1,189 @@
-/** One window of the application. */
-export interface DesktopWindow {
-  isClosed: () => boolean
-  /** While a message box or file dialog belongs to the window, the page gets no clicks and no keys. */
-  setInputIgnored: (ignored: boolean) => Promise<void>
+import { randomBytes } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import type { WebSocket } from 'ws'
+import type { BrowserSession } from './browser-connection.ts'
+import { packMessage } from './message-format.ts'
+import { listenToPage, onNote } from './messages.ts'
+import { sameText } from './same-text.ts'
+import { bridgeScript, coverScript, UNCOVER } from './page-scripts.ts'
+import { browserFor, type WindowBrowser } from './window-browser.ts'
+
+export interface WindowOptions {
+  width: number
+  height: number
+  /** Never shown: a page that is only drawn to be captured. */
+  offScreen?: boolean
+  /** HTML without scripts that is drawn over the page until `show`. */
+  cover?: string
 }
+
+interface WindowEvents {
+  closed: []
+  /** The page's process ended; the window shows the browser's own notice. */
+  crashed: [reason: string]
+  loadFailed: [reason: string]
+  focused: []
+}
+
+/** Where an attached window lives in its browser. */
+export interface WindowPlace {
+  browser: WindowBrowser
+  session: BrowserSession
+  targetId: string
+}
+
+const openWindows = new Set<DesktopWindow>()
+
+/** All windows that are not closed, the oldest first. */
+export function allWindows(): DesktopWindow[] {
+  return [...openWindows]
+}
+
+/** Sends an event to every open window and answers what went wrong with those that couldn't be reached. */
+export function sendToAllWindows(channel: string, ...args: unknown[]): unknown[] {
+  return allWindows().flatMap((window) => {
+    try {
+      window.send(channel, ...args)
+      return []
+    } catch (error) {
+      return [error]
+    }
+  })
+}
+
+/** A window of the application. It stays empty until `load`, and shows nothing that its guard refuses. */
+export class DesktopWindow extends EventEmitter<WindowEvents> {
+  readonly options: Readonly<WindowOptions>
+  /** Stands only inside the script that the layer puts into this window's top page. */
+  readonly #token = randomBytes(32).toString('base64url')
+  #guard: (url: string) => boolean = () => false
+  #place: WindowPlace | null = null
+  #socket: WebSocket | null = null
+  #url = ''
+  #cover: string | null = null
+  #closed = false
+
+  constructor(options: WindowOptions) {
+    super()
+    this.options = options
+    openWindows.add(this)
+  }
+
+  /** Decides which addresses the top page may show. */
+  guardNavigation(guard: (url: string) => boolean): void {
+    this.#guard = guard
+  }
+
+  mayShow(url: string): boolean {
+    return this.#guard(url)
+  }
+
+  /** Resolves when the window exists; its page may still be loading. */
+  async load(url: string): Promise<void> {
+    const browser = await browserFor(this)
+    if (!this.#closed) await browser.open(this, url)
+  }
+
+  isClosed(): boolean {
+    return this.#closed
+  }
+
+  /** What the page shows, as `app://./index.html#/library`; empty before anything has loaded. */
+  url(): string {
+    return this.#url
+  }
+
+  /** An event for the page's bridge. A page that doesn't listen yet misses it. */
+  send(channel: string, ...args: unknown[]): void {
+    const socket = this.#socket
+    if (socket?.readyState === socket?.OPEN) socket?.send(packMessage({ kind: 'note', channel, args }))
+  }
+
+  /** Takes the cover off and brings the window to the front. */
+  async show(): Promise<void> {
+    const { session } = this.#placed()
+    if (this.#cover) {
+      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#cover })
+      await session.send('Runtime.evaluate', { expression: UNCOVER })
+      this.#cover = null
+    }
+    await this.focus()
+  }
+
+  /** Brings the window to the front, also when it was minimised. */
+  async focus(): Promise<void> {
+    const { session, browser, targetId } = this.#placed()
+    await browser.restoreWindow(targetId)
+    await session.send('Page.bringToFront')
+  }
+
+  close(): void {
+    if (this.#place) this.#place.browser.close(this.#place.targetId)
+    this.detach()
+  }
+
+  /** While a message box or file dialog belongs to the window, the page gets no clicks and no keys. */
+  async setInputIgnored(ignore: boolean): Promise<void> {
+    await this.#place?.session.send('Input.setIgnoreInputEvents', { ignore })
+  }
+
+  /** The browser's side tells that the window exists. Its first page waits until this has finished. */
+  async attach(place: WindowPlace): Promise<void> {
+    this.#place = place
+    const { session, browser, targetId } = place
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      if (frame.unreachableUrl) this.emit('loadFailed', `${frame.unreachableUrl} could not be loaded.`)
+      else this.#arriveAt(browser.schemeAddress(`${frame.url}${frame.urlFragment ?? ''}`))
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) this.#url = browser.schemeAddress(url)
+    })
+    session.on('Inspector.targetCrashed', () => this.emit('crashed', 'crashed'))
+    const source = await bridgeScript({ token: this.#token, origin: browser.origin })
+    const [cover] = await Promise.all([
+      this.options.cover &&
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.options.cover) }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      session.send('Page.enable'),
+      session.send('Inspector.enable'),
+    ])
+    this.#cover = cover ? cover.identifier : null
+  }
+
+  /** The window is gone, whoever closed it. */
+  detach(): void {
+    if (this.#closed) return
+    this.#closed = true
+    openWindows.delete(this)
+    this.#socket?.terminate()
+    this.emit('closed')
+  }
+
+  hasToken(given: string): boolean {
+    return sameText(given, this.#token)
+  }
+
+  /** The page's bridge has proven itself. A page that was loaded anew replaces its predecessor. */
+  connect(socket: WebSocket): void {
+    this.#socket?.terminate()
+    this.#socket = socket
+    listenToPage(socket, this)
+  }
+
+  /** `about:blank` and `blob:` pages ask nobody before they show: lead the window back. */
+  #arriveAt(url: string): void {
+    if (this.#url !== '' && !this.#guard(url)) {
+      void this.#placed().session.send('Page.navigate', {
+        url: this.#placed().browser.pageAddress(this.#url),
+      })
+    } else this.#url = url
+  }
+
+  #placed(): WindowPlace {
+    if (!this.#place || this.#closed) throw new Error('The window is closed.')
+    return this.#place
+  }
+}
+
+onNote('window:focused', ({ window }) => window.emit('focused'))

@@ -5,6 +5,8 @@ const ORIGINS = {
   openrouter: { variable: 'LUNET_OPENROUTER_ORIGIN', origin: 'https://openrouter.ai' },
   fontCatalogue: { variable: 'LUNET_FONT_CATALOGUE_ORIGIN', origin: 'https://www.googleapis.com' },
   fontFiles: { variable: 'LUNET_FONT_FILES_ORIGIN', origin: 'https://fonts.googleapis.com' },
+  /** What the style sheets of `fontFiles` point to. */
+  fontBinaries: { variable: 'LUNET_FONT_BINARIES_ORIGIN', origin: 'https://fonts.gstatic.com' },
 } as const
 
 export type OutsideService = keyof typeof ORIGINS

@@ -1,0 +1,136 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { connectToBrowser, type BrowserConnection } from './browser-connection.ts'
+
+export interface BrowserProcess {
+  connection: BrowserConnection
+  /** Resolves once the process is gone, whoever ended it. */
+  ended: Promise<void>
+  close: () => Promise<void>
+}
+
+export interface BrowserStart {
+  program: string
+  /** A profile of the studio's own, never the user's. */
+  profile: string
+  /** Where the addresses of the application's pages lead. */
+  port: number
+  offScreen: boolean
+  /** Lets other programs steer the browser: for tests only. */
+  debuggingPort: boolean
+}
+
+// Otherwise a key and a translate sign appear in the title bar.
+const QUIET = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  browser: { enable_spellchecking: false },
+  printing: { enabled: false },
+}
+
+const CLOSE_TIMEOUT_MS = 5_000
+const RESTART_DELAY_MS = 300
+
+/** A restart can meet the browser of the run before, which still holds the profile for a moment. */
+export async function startBrowserProcess(start: BrowserStart): Promise<BrowserProcess> {
+  for (let attempt = 1; ; attempt += 1) {
+    const browser = launch(start)
+    try {
+      await browser.connection.send('Browser.getVersion')
+      return browser
+    } catch (error) {
+      if (attempt === 5)
+        throw new Error('The browser that draws the windows did not start.', { cause: error })
+      await browser.ended
+      await new Promise((resolve) => {
+        setTimeout(resolve, RESTART_DELAY_MS)
+      })
+    }
+  }
+}
+
+function launch(start: BrowserStart): BrowserProcess {
+  prepareProfile(start.profile)
+  const child = spawn(start.program, flags(start), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, PATH: pathWithoutMenuEntries(start.profile) },
+    // Ctrl+C in a terminal is for the main process, which closes the browser in its own time.
+    detached: process.platform !== 'win32',
+  })
+  const connection = connectToBrowser(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const ended = new Promise<void>((resolve) => {
+    child.on('exit', () => resolve())
+    child.on('error', () => resolve())
+  })
+  return { connection, ended, close: () => close(child, connection, ended) }
+}
+
+async function close(
+  child: ChildProcess,
+  connection: BrowserConnection,
+  ended: Promise<void>,
+): Promise<void> {
+  const tooSlow = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS)
+  connection.send('Browser.close').catch(() => {
+    // It has ended already, or will be killed.
+  })
+  await ended
+  clearTimeout(tooSlow)
+}
+
+function flags({ profile, port, offScreen, debuggingPort }: BrowserStart): string[] {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--host-resolver-rules=MAP *.lunet.localhost 127.0.0.1:${port}`,
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    // Only the last flag of this name counts: further features are joined with commas.
+    '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle',
+    // A size given to a single window is ignored.
+    '--window-size=1200,800',
+    // Shader effects need WebGL, also on a computer without a graphics card.
+    '--enable-unsafe-swiftshader',
+    // The browser keeps no secrets here, and would ask to unlock the keyring.
+    '--password-store=basic',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-background-networking',
+    '--disable-component-update',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(offScreen ? ['--headless=new'] : []),
+    ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
+  ]
+}
+
+function prepareProfile(profile: string): void {
+  const preferences = join(profile, 'Default', 'Preferences')
+  if (!existsSync(preferences)) {
+    mkdirSync(join(profile, 'Default'), { recursive: true })
+    writeFileSync(preferences, JSON.stringify(QUIET))
+  }
+  // The studio's own lock has shown that nobody uses this profile. A lock left from another computer name would
+  // make the browser wait behind a question that nobody sees.
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(join(profile, name), { force: true })
+  }
+}
+
+/** The browser would enter the studio's page into the user's menu, where it can't work without this process. */
+function pathWithoutMenuEntries(profile: string): string {
+  const path = process.env['PATH'] ?? ''
+  if (process.platform !== 'linux') return path
+  const folder = join(profile, 'no-menu-entries')
+  mkdirSync(folder, { recursive: true })
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource']) {
+    const program = join(folder, name)
+    writeFileSync(program, '#!/bin/sh\n')
+    chmodSync(program, 0o755)
+  }
+  return [folder, path].join(delimiter)
+}

@@ -1,0 +1,69 @@
+import { spawn } from 'node:child_process'
+import { closeBrowsers } from './window-browser.ts'
+
+/** Answers true when the application must not end yet, for instance because the user is being asked. */
+type QuitGuard = () => boolean
+type Step = () => void | Promise<void>
+
+const guards: QuitGuard[] = []
+const stopSteps: Step[] = []
+const endSteps: Step[] = []
+let quitting = false
+let restart: (() => void) | null = null
+
+export function holdQuitWhile(guard: QuitGuard): void {
+  guards.push(guard)
+}
+
+/** Runs once the application surely ends, while its windows are still open. */
+export function onQuit(stop: Step): void {
+  stopSteps.push(stop)
+}
+
+/** Runs last, after the windows are closed. */
+export function onWindowsClosedForGood(end: Step): void {
+  endSteps.push(end)
+}
+
+/** Ends the application, unless a guard holds it back. */
+export async function quit(): Promise<void> {
+  if (quitting || guards.some((guard) => guard())) return
+  await endApplication()
+}
+
+/** Ends the application without asking anybody: the system wants it gone. */
+export async function endApplication(): Promise<void> {
+  if (quitting) return
+  quitting = true
+  await runSteps(stopSteps)
+  await closeBrowsers()
+  await runSteps(endSteps)
+  exit(0)
+}
+
+/** Starts the application anew as soon as this process has ended. */
+export function restartAfterExit(): void {
+  restart = () => {
+    spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+      detached: true,
+      stdio: 'ignore',
+    }).unref()
+  }
+}
+
+/** Ends the process at once. */
+export function exit(code: number): never {
+  restart?.()
+  process.exit(code)
+}
+
+async function runSteps(steps: readonly Step[]): Promise<void> {
+  for (const step of steps) {
+    try {
+      await step()
+    } catch (error) {
+      // One service that fails to stop must not keep the others from stopping.
+      console.error('[main] could not stop cleanly:', error)
+    }
+  }
+}

@@ -1,0 +1,63 @@
+import type { BridgeTransport } from '#bridge/bridge.ts'
+import { packMessage, unpackMessage, type PageMessage } from '../message-format.ts'
+
+// The page can replace every function of the browser. What touches the secret or the connection is taken first.
+const NativeWebSocket = WebSocket
+// oxlint-disable-next-line typescript/unbound-method -- it is called with its socket below
+const sendOn = WebSocket.prototype.send
+const call = Reflect.apply
+
+/** Proves itself with the token, once, before any script of the page has run. */
+export function connectToMainProcess({ token, origin }: { token: string; origin: string }): BridgeTransport {
+  const socket = new NativeWebSocket(`${origin.replace('http', 'ws')}/bridge`, ['bridge', token])
+  socket.binaryType = 'arraybuffer'
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
+  const listeners = new Map<string, Set<(...payload: unknown[]) => void>>()
+  let unsent: Uint8Array[] | null = []
+  let lastId = 0
+
+  socket.addEventListener('open', () => {
+    for (const bytes of unsent ?? []) call(sendOn, socket, [bytes])
+    unsent = null
+  })
+  socket.addEventListener('message', ({ data }) => receive(unpackMessage(new Uint8Array(data))))
+  socket.addEventListener('close', () => {
+    for (const { reject } of waiting.values()) reject(new Error('The connection to the studio was lost.'))
+    waiting.clear()
+  })
+
+  function send(message: PageMessage): void {
+    const bytes = packMessage(message)
+    if (unsent) unsent.push(bytes)
+    else call(sendOn, socket, [bytes])
+  }
+
+  function receive(message: PageMessage): void {
+    if (message.kind === 'note') {
+      for (const listener of listeners.get(message.channel) ?? []) listener(...message.args)
+    } else if (message.kind !== 'request') {
+      const request = waiting.get(message.id)
+      waiting.delete(message.id)
+      if (message.kind === 'answer') request?.resolve(message.value)
+      else request?.reject(new Error(message.message))
+    }
+  }
+
+  return {
+    invoke: (channel, args) =>
+      new Promise((resolve, reject) => {
+        if (socket.readyState > NativeWebSocket.OPEN) {
+          return reject(new Error('The connection to the studio was lost.'))
+        }
+        lastId += 1
+        waiting.set(lastId, { resolve, reject })
+        send({ kind: 'request', id: lastId, channel, args })
+      }),
+    send: (channel, args) => send({ kind: 'note', channel, args }),
+    subscribe: (channel, listener) => {
+      const ofChannel = listeners.get(channel) ?? new Set()
+      listeners.set(channel, ofChannel.add(listener))
+      return () => ofChannel.delete(listener)
+    },
+  }
+}

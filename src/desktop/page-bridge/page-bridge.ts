@@ -1,0 +1,14 @@
+import { createBridge } from '#bridge/bridge.ts'
+import { connectToMainProcess } from './connection.ts'
+import { keepBrowserShortcutsOut } from './shortcuts.ts'
+
+/** Given by the function that this script is wrapped in: nothing of the page can read it. */
+declare const bridgeSettings: { token: string; origin: string }
+
+// An inner frame, or a page that isn't the studio's, gets no bridge.
+if (window === window.top && location.origin === bridgeSettings.origin) {
+  const transport = connectToMainProcess(bridgeSettings)
+  Object.defineProperty(window, 'appBridge', { value: createBridge(transport), enumerable: true })
+  keepBrowserShortcutsOut(transport)
+  window.addEventListener('focus', () => transport.send('window:focused', []))
+}

@@ -1,0 +1,33 @@
+import type { BridgeTransport } from '#bridge/bridge.ts'
+
+/** With Ctrl (on a Mac the command key): editing, zooming, moving in a text. The rest would steer the browser. */
+const EDITING_KEYS = new Set(
+  'a c v x y z + = - 0 arrowleft arrowright arrowup arrowdown home end backspace delete enter control meta shift alt'.split(
+    ' ',
+  ),
+)
+
+/**
+ * Ctrl+T, F5 and their like belong to a browser, not to the studio. The page still gets every key; it can't rely on
+ * `defaultPrevented` for its own shortcuts.
+ */
+export function keepBrowserShortcutsOut(transport: BridgeTransport): void {
+  const mac = navigator.platform.startsWith('Mac')
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const key = event.key.toLowerCase()
+      const command = mac ? event.metaKey : event.ctrlKey
+      if (command && key === 'q') transport.send('window:quit', [])
+      if (steersBrowser(event, key, command)) event.preventDefault()
+    },
+    { capture: true },
+  )
+}
+
+function steersBrowser({ shiftKey, altKey }: KeyboardEvent, key: string, command: boolean): boolean {
+  // Ctrl+Shift+Delete clears the browser's data.
+  if (command) return !EDITING_KEYS.has(key) || (shiftKey && key === 'delete')
+  if (altKey) return ['arrowleft', 'arrowright', 'home'].includes(key)
+  return /^f\d+$/.test(key) || (shiftKey && key === 'escape')
+}

@@ -1,0 +1,39 @@
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setDialogProvider, type DialogProvider } from './dialogs.ts'
+import { setOpener } from './shell.ts'
+
+/** The files through which a test and the studio that it started talk about dialogs and openings. */
+export const RECORDING = {
+  /** A JSON list: the next answer first. An empty list means that the user cancels. */
+  answers: 'dialog-answers.json',
+  /** One JSON line for each question that was asked. */
+  dialogs: 'dialogs.jsonl',
+  /** One JSON line for each link, file or folder that would have been opened outside. */
+  openings: 'openings.jsonl',
+} as const
+
+/** Nobody is asked and nothing is opened: the folder holds the answers and keeps what happened. */
+export function recordInsteadOfAsking(folder: string): void {
+  mkdirSync(folder, { recursive: true })
+  const note = (file: string, what: object) => appendFileSync(join(folder, file), `${JSON.stringify(what)}\n`)
+
+  const ask =
+    (kind: keyof DialogProvider) =>
+    async (dialog: object): Promise<never> => {
+      note(RECORDING.dialogs, { kind, ...dialog })
+      return (nextAnswer(join(folder, RECORDING.answers)) ?? (kind === 'open' ? [] : null)) as never
+    }
+  setDialogProvider({ message: ask('message'), open: ask('open'), save: ask('save'), folder: ask('folder') })
+  setOpener({
+    open: async (target) => note(RECORDING.openings, { open: target }),
+    reveal: async (path) => note(RECORDING.openings, { reveal: path }),
+  })
+}
+
+function nextAnswer(file: string): unknown {
+  if (!existsSync(file)) return undefined
+  const [next, ...later] = JSON.parse(readFileSync(file, 'utf8')) as unknown[]
+  writeFileSync(file, JSON.stringify(later))
+  return next
+}

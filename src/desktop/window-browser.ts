@@ -1,0 +1,241 @@
+import { join } from 'node:path'
+import { isPackaged, userDataPath } from './app.ts'
+import { findBrowser } from './browser-path.ts'
+import { startBrowserProcess, type BrowserProcess } from './browser-process.ts'
+import { COOKIE_NAME, startPageServer, type PageServer } from './page-server.ts'
+import { INSTALL_PATH, webAppPages, type WebAppIdentity } from './web-app.ts'
+import type { DesktopWindow } from './windows.ts'
+
+const ATTACH_TIMEOUT_MS = 10_000
+
+export interface DesktopOptions {
+  identity: WebAppIdentity
+  /** Lets tests steer the windows. Whoever finds the port controls the studio: never in the package. */
+  debuggingPort?: boolean
+}
+
+/** A running browser that holds windows of the application. */
+export interface WindowBrowser {
+  origin: string
+  open: (window: DesktopWindow, url: string) => Promise<void>
+  close: (targetId: string) => void
+  restoreWindow: (targetId: string) => Promise<void>
+  /** `app://./index.html` for what the browser knows as `http://app.lunet.localhost/index.html`. */
+  schemeAddress: (address: string) => string
+  pageAddress: (url: string) => string
+  windows: () => DesktopWindow[]
+  end: () => Promise<void>
+}
+
+let server: Promise<PageServer> | null = null
+let options: DesktopOptions | null = null
+const browsers = new Map<BrowserKind, Promise<WindowBrowser>>()
+
+type BrowserKind = 'onScreen' | 'offScreen'
+
+/** Starts the browser ahead of the first window, so that both are ready at the same time. */
+export async function startDesktop(given: DesktopOptions): Promise<void> {
+  options = given
+  server = startPageServer({
+    development: !isPackaged(),
+    ownPages: webAppPages(given.identity),
+    findPage,
+  })
+  if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
+  await runningBrowser(hasDisplay() ? 'onScreen' : 'offScreen')
+}
+
+export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<WindowBrowser> {
+  return runningBrowser(offScreen || !hasDisplay() ? 'offScreen' : 'onScreen')
+}
+
+/** Closes every window with its browser. */
+export async function closeBrowsers(): Promise<void> {
+  await Promise.all((await runningBrowsers()).map((browser) => browser.end()))
+}
+
+async function findPage(token: string): Promise<DesktopWindow | undefined> {
+  const windows = (await runningBrowsers()).flatMap((browser) => browser.windows())
+  return windows.find((window) => window.hasToken(token))
+}
+
+async function runningBrowsers(): Promise<WindowBrowser[]> {
+  const started = await Promise.allSettled(browsers.values())
+  return started.flatMap((browser) => (browser.status === 'fulfilled' ? browser.value : []))
+}
+
+function hasDisplay(): boolean {
+  if (process.platform !== 'linux') return true
+  return Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY'])
+}
+
+function runningBrowser(kind: BrowserKind): Promise<WindowBrowser> {
+  const running = browsers.get(kind)
+  if (running) return running
+  const starting = startWindowBrowser(kind)
+  browsers.set(kind, starting)
+  // The next window tries again.
+  starting.catch(() => browsers.delete(kind))
+  return starting
+}
+
+async function startWindowBrowser(kind: BrowserKind): Promise<WindowBrowser> {
+  const program = findBrowser()
+  if (!program) {
+    throw new Error(
+      'No browser was found to draw the windows. Install Chromium, Google Chrome or Microsoft Edge, or name one in LUNET_BROWSER.',
+    )
+  }
+  if (!server || !options) throw new Error('The desktop layer was not started.')
+  const { port, origin, cookie } = await server
+  const browser = await startBrowserProcess({
+    program,
+    profile: join(userDataPath(), kind === 'onScreen' ? 'browser' : 'off-screen-browser'),
+    port,
+    offScreen: kind === 'offScreen',
+    debuggingPort: options.debuggingPort ?? false,
+  })
+  void browser.ended.then(() => browsers.delete(kind))
+  return holdWindows(browser, origin, cookie)
+}
+
+async function holdWindows(browser: BrowserProcess, origin: string, cookie: string): Promise<WindowBrowser> {
+  const { connection } = browser
+  const windows = new Map<string, { window: DesktopWindow; sessionId: string; ready: Promise<void> }>()
+  const manifestId = `${origin}/`
+  let opening: { window: DesktopWindow; attached: () => void } | null = null
+  let lastOpening: Promise<void> = Promise.resolve()
+
+  connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type } }) => {
+    if (type !== 'page') return
+    if (!opening) return close(targetId)
+    const { window, attached } = opening
+    opening = null
+    const ready = window.attach({ browser: place, session: connection.page(sessionId), targetId })
+    windows.set(targetId, { window, sessionId, ready })
+    ready.catch(() => close(targetId))
+    attached()
+  })
+  connection.on('Target.detachedFromTarget', ({ sessionId }) => {
+    const [targetId, closed] = [...windows].find(([, held]) => held.sessionId === sessionId) ?? []
+    if (targetId) windows.delete(targetId)
+    connection.forget(sessionId)
+    closed?.window.detach()
+  })
+  void browser.ended.then(detachAll)
+
+  function detachAll(): void {
+    for (const { window } of windows.values()) window.detach()
+  }
+
+  // The one place where navigations can really be stopped, in every window and tab.
+  connection.on('Fetch.requestPaused', async ({ requestId, frameId, request }) => {
+    const allowed = await mayLoad(request.url, frameId)
+    const decision = allowed
+      ? connection.send('Fetch.continueRequest', { requestId })
+      : connection.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    // The window may have been closed meanwhile.
+    decision.catch(() => {})
+  })
+
+  async function mayLoad(address: string, frameId: string): Promise<boolean> {
+    if (address === origin + INSTALL_PATH) return true
+    // Its frame isn't known before the window is attached.
+    if (!windows.has(frameId)) await lastOpening
+    const target = windows.get(frameId)
+    if (!target || !target.window.mayShow(schemeAddress(address))) return false
+    // The bridge must be in place before the page's own scripts.
+    return target.ready.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  function schemeAddress(address: string): string {
+    return isPackaged() && address.startsWith(`${origin}/`)
+      ? `app://.${address.slice(origin.length)}`
+      : address
+  }
+
+  function pageAddress(url: string): string {
+    return url.startsWith('app://./') ? origin + url.slice('app://.'.length) : url
+  }
+
+  function close(targetId: string): void {
+    connection.send('Target.closeTarget', { targetId }).catch(() => {
+      // It is closed already.
+    })
+  }
+
+  /** One at a time: a new page doesn't say which window it was opened for. */
+  function open(window: DesktopWindow, url: string): Promise<void> {
+    const turn = lastOpening.then(() => openNow(window, pageAddress(url)))
+    lastOpening = turn.catch(() => {})
+    return turn
+  }
+
+  async function openNow(window: DesktopWindow, url: string): Promise<void> {
+    const attached = new Promise<void>((resolve, reject) => {
+      opening = { window, attached: resolve }
+      setTimeout(() => reject(new Error('The window did not open.')), ATTACH_TIMEOUT_MS).unref()
+    })
+    attached.catch(() => {})
+    try {
+      await (window.options.offScreen ? createPage(window, url) : launchApp(url))
+      await attached
+    } finally {
+      opening = null
+    }
+  }
+
+  async function createPage({ options: { width, height } }: DesktopWindow, url: string): Promise<void> {
+    await connection.send('Target.createTarget', { url, width, height })
+  }
+
+  async function launchApp(url: string): Promise<void> {
+    try {
+      await connection.send('PWA.launch', { manifestId, url })
+    } catch {
+      // The first start with this profile, or the user removed the app in the window's menu.
+      await connection.send('PWA.install', {
+        manifestId,
+        installUrlOrBundleUrl: origin + INSTALL_PATH,
+      })
+      // Otherwise it would open as a tab.
+      await connection.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' })
+      await connection.send('PWA.launch', { manifestId, url })
+    }
+  }
+
+  async function restoreWindow(targetId: string): Promise<void> {
+    const { windowId, bounds } = await connection.send('Browser.getWindowForTarget', { targetId })
+    if (bounds.windowState !== 'minimized') return
+    await connection.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+  }
+
+  const place: WindowBrowser = {
+    origin,
+    open,
+    close,
+    restoreWindow,
+    schemeAddress,
+    pageAddress,
+    windows: () => [...windows.values()].map(({ window }) => window),
+    end: () => browser.close(),
+  }
+  await Promise.all([
+    connection.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    connection.send('Storage.setCookies', {
+      cookies: [{ name: COOKIE_NAME, value: cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
+    }),
+    // Everything that isn't named is denied.
+    connection.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] }),
+    connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+    connection.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+    }),
+  ])
+  return place
+}

@@ -1,0 +1,46 @@
+import { isPackaged } from '#desktop/app.ts'
+import { onNote } from '#desktop/messages.ts'
+import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
+import { allWindows, DesktopWindow } from '#desktop/windows.ts'
+import { captureHandled } from '#main/core/capture-handled.ts'
+import { isAppDocument, type RendererSecurity } from './renderer-security.ts'
+import { splashHtml } from './splash.ts'
+
+/** The interface has painted its first screen. */
+export const RENDERER_READY_CHANNEL = 'app:renderer-ready'
+const REVEAL_TIMEOUT_MS = 20_000
+
+/** Opens the main window. A splash covers it until the interface has painted, or plainly won't. */
+export async function createWindow(security: RendererSecurity): Promise<void> {
+  const window = new DesktopWindow({ width: 1200, height: 800, cover: splashHtml() })
+  security.protectWindow(window)
+
+  const revealTimer = setTimeout(reveal, REVEAL_TIMEOUT_MS)
+  const stopListening = onNote(RENDERER_READY_CHANNEL, (sender) => {
+    if (sender.window === window && security.isTrustedSender(sender)) reveal()
+  })
+  // A broken interface shows its error rather than hanging behind the splash.
+  window.once('loadFailed', reveal)
+  window.once('crashed', reveal)
+  window.once('closed', () => {
+    clearTimeout(revealTimer)
+    stopListening()
+  })
+
+  let revealed = false
+  function reveal(): void {
+    if (revealed) return
+    revealed = true
+    stopListening()
+    window.show().catch((error: unknown) => {
+      if (!window.isClosed()) captureHandled(error, 'main window')
+    })
+  }
+
+  await window.load(isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
+}
+
+/** The window that shows the interface, or null. */
+export function findAppWindow(): DesktopWindow | null {
+  return allWindows().find((window) => isAppDocument(window.url(), !isPackaged())) ?? null
+}

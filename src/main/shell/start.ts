@@ -1,0 +1,41 @@
+import { setAppEnvironment } from '#desktop/app.ts'
+import { endApplication, exit } from '#desktop/life-cycle.ts'
+import { claimSingleInstance } from '#desktop/single-instance.ts'
+import { startDesktop } from '#desktop/window-browser.ts'
+import { APP_MARK } from '#shared/app-mark.ts'
+import manifest from '../../../package.json' with { type: 'json' }
+import { APP_DISPLAY_NAME } from './splash.ts'
+
+export interface StudioStart {
+  userData: string
+  packaged: boolean
+  /** See `DesktopOptions`. */
+  debuggingPort?: boolean
+}
+
+/** Runs before anything else: settles the data folder, makes sure of being alone, and has the browser started. */
+export async function startStudio({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
+  setAppEnvironment({ userData, version: manifest.version, packaged })
+  const instance = await claimSingleInstance()
+  if (!instance) {
+    console.warn('[main] another instance already holds the single-instance lock; exiting')
+    exit(0)
+  }
+  process.on('SIGINT', endApplication).on('SIGTERM', endApplication)
+  const desktop = startDesktop({
+    debuggingPort,
+    identity: {
+      name: APP_DISPLAY_NAME,
+      icon: iconSvg(),
+      titleBarColor: '#4f39f6',
+      backgroundColor: '#0f172a',
+    },
+  })
+  // The browser starts meanwhile; most of the studio's own code loads only now.
+  const { launch } = await import('./launch.ts')
+  await launch({ desktop, instance })
+}
+
+function iconSvg(): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-12 -12 88 88"><rect x="-12" y="-12" width="88" height="88" rx="20" fill="#4f39f6"/><path d="${APP_MARK.crescent}" fill="#ffffff"/><path d="${APP_MARK.spark}" fill="${APP_MARK.sparkColor}"/></svg>`
+}

@@ -1,0 +1,7 @@
+import type { AppBridge } from '#bridge/bridge.ts'
+
+declare global {
+  interface Window {
+    readonly appBridge: AppBridge
+  }
+}

@@ -1,0 +1,114 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { RECORDING } from '#desktop/testing.ts'
+
+const STUDIO = 'build/testing/studio.js'
+const START_TIMEOUT_MS = 30_000
+
+export interface StudioWindowOptions {
+  /** A data folder from an earlier start, which then stays. Without one the studio starts fresh. */
+  dataFolder?: string
+  /** Environment variables, such as the addresses of stand-ins. */
+  variables?: Record<string, string>
+}
+
+export interface StudioWindow {
+  /** The interface in the real window. */
+  page: Page
+  dataFolder: string
+  process: ChildProcess
+  /** What the next message boxes and file dialogs answer, in this order; without an answer the user cancels. */
+  answerDialogs: (...answers: unknown[]) => void
+  /** Every question asked so far. */
+  dialogs: () => Record<string, unknown>[]
+  /** Every link, file and folder that would have been opened outside. */
+  openings: () => Record<string, unknown>[]
+  /** What the main process has written to its console. */
+  output: () => string
+  close: () => Promise<void>
+}
+
+/** Starts the bundled studio with a private data folder and gives its window. Run `scripts/build.ts` before. */
+export async function openStudioWindow(options: StudioWindowOptions = {}): Promise<StudioWindow> {
+  const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), 'lunet-window-'))
+  const recording = join(dataFolder, 'recording')
+  mkdirSync(recording, { recursive: true })
+  const portFile = join(dataFolder, 'browser', 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
+
+  let output = ''
+  const studio = spawn(process.execPath, ['--enable-source-maps', STUDIO], {
+    env: {
+      ...process.env,
+      LUNET_DATA_FOLDER: dataFolder,
+      LUNET_RECORDING_FOLDER: recording,
+      LUNET_DEBUGGING_PORT: 'open',
+      ...options.variables,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  studio.stdout.on('data', (text) => (output += text))
+  studio.stderr.on('data', (text) => (output += text))
+  const ended = new Promise((resolve) => {
+    studio.on('exit', resolve)
+  })
+
+  async function close(): Promise<void> {
+    studio.kill('SIGTERM')
+    await ended
+    if (!options.dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+  }
+
+  const recorded = (file: string) => {
+    const path = join(recording, file)
+    const lines = existsSync(path) ? readFileSync(path, 'utf8').split('\n').filter(Boolean) : []
+    return lines.map((line) => JSON.parse(line) as Record<string, unknown>)
+  }
+
+  try {
+    return {
+      page: await findPage(portFile, studio),
+      dataFolder,
+      process: studio,
+      answerDialogs: (...answers) =>
+        writeFileSync(join(recording, RECORDING.answers), JSON.stringify(answers)),
+      dialogs: () => recorded(RECORDING.dialogs),
+      openings: () => recorded(RECORDING.openings),
+      output: () => output,
+      close,
+    }
+  } catch (error) {
+    await close()
+    throw new Error(`The studio's window did not open.\n${output}`, { cause: error })
+  }
+}
+
+/** Waits for the window. The browser writes the port that it chose into its profile. */
+async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
+  const giveUpAt = Date.now() + START_TIMEOUT_MS
+  const port = await until(giveUpAt, studio, () => {
+    const [line] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
+    return line
+  })
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  return until(giveUpAt, studio, () =>
+    browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .find((page) => page.url().startsWith('http://app.lunet.localhost/')),
+  )
+}
+
+async function until<T>(giveUpAt: number, studio: ChildProcess, look: () => T | undefined): Promise<T> {
+  for (;;) {
+    const found = look()
+    if (found) return found
+    if (Date.now() > giveUpAt || studio.exitCode !== null) throw new Error('Nothing to connect to.')
+    await new Promise((resolve) => {
+      setTimeout(resolve, 20)
+    })
+  }
+}
