@@ -3,15 +3,12 @@ import { lstat, open, stat, unlink } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp from 'sharp'
 import { MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
+import { failureOf, type Failure } from './failure.ts'
 import { removeFavorite } from './favorites.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
 
-interface Failure {
-  ok: false
-  error: string
-}
 export type MediaBytes = { ok: true; data: Buffer; mimeType: string } | Failure
 /** The size as displayed, after turning upright; null for an SVG. */
 export type MediaImageInfo = { ok: true; width: number | null; height: number | null; size: number } | Failure
@@ -73,6 +70,6 @@ async function withMediaPath<T>(name: string, work: (path: string) => Promise<T>
     const path = await resolveMediaFilePath(name)
     return path.ok ? await work(path.fullPath) : { ok: false, error: 'Invalid file name.' }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return failureOf(error)
   }
 }

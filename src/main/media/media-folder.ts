@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, lstat, mkdir, open, realpath, rename, rm, unlink, writeFile } from 'node:fs/promises'
+import { access, lstat, mkdir, open, realpath, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/settings.ts'
+import { writeFileAtomic } from './atomic-write.ts'
 import { encodeForLibrary, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
@@ -50,7 +51,7 @@ export async function writeGeneratedMediaFile(
   try {
     await validateMediaBytes(fileName, bytes)
     await mkdir(dirname(destination), { recursive: true })
-    await (overwrite ? replaceFile(destination, bytes) : createFile(destination, bytes))
+    await (overwrite ? writeFileAtomic(destination, bytes, { hidden: true }) : createFile(destination, bytes))
   } catch (error) {
     return { ok: false, error: describeWriteError(error, destination) }
   }
@@ -63,22 +64,9 @@ async function createFile(destination: string, bytes: Uint8Array): Promise<void>
   const placeholder = await open(destination, 'wx')
   await placeholder.close()
   try {
-    await replaceFile(destination, bytes)
+    await writeFileAtomic(destination, bytes, { hidden: true })
   } catch (error) {
     await removeIfEmpty(destination)
-    throw error
-  }
-}
-
-async function replaceFile(destination: string, bytes: Uint8Array): Promise<void> {
-  const suffix = randomBytes(4).toString('hex')
-  const temporary = join(dirname(destination), `.${basename(destination)}.${suffix}.part`)
-  try {
-    // Flushed first: after a power cut a renamed file could otherwise be empty, with the earlier one gone.
-    await writeFile(temporary, bytes, { flag: 'wx', flush: true })
-    await rename(temporary, destination)
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {})
     throw error
   }
 }

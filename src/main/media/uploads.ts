@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { toBuffer } from './encode-for-library.ts'
+import { failureOf, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { sanitizeFileName, shortMediaId } from './media-names.ts'
 
@@ -13,7 +14,7 @@ const UPLOAD_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif']
 export async function saveMediaFile(
   fileName: unknown,
   data: unknown,
-): Promise<{ ok: true; savedPath: string } | { ok: false; error: string }> {
+): Promise<{ ok: true; savedPath: string } | Failure> {
   const saved = await saveUpload(data, (bytes) => {
     if (typeof fileName !== 'string') throw new Error('The file has no name.')
     return writeGeneratedMediaFile(`${Date.now()}-${sanitizeFileName(fileName)}`, bytes)
@@ -52,7 +53,7 @@ async function saveUpload(
   try {
     return await write(toBuffer(data))
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return failureOf(error)
   }
 }
 

@@ -1,0 +1,28 @@
+import { randomBytes } from 'node:crypto'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+export interface AtomicWriteOptions {
+  /** The unfinished file gets a leading dot, which keeps it out of every listing. */
+  hidden?: boolean
+  /** After a power cut a renamed file can be empty, and the earlier one gone, unless it was flushed first. */
+  flush?: boolean
+}
+
+/** Whoever reads the path meets the earlier file or the complete new one. */
+export async function writeFileAtomic(
+  path: string,
+  bytes: Uint8Array | string,
+  { hidden = false, flush = true }: AtomicWriteOptions = {},
+): Promise<void> {
+  const name = `${hidden ? '.' : ''}${basename(path)}.${randomBytes(4).toString('hex')}.part`
+  const temporary = join(dirname(path), name)
+  try {
+    await writeFile(temporary, bytes, { flag: 'wx', flush })
+    await rename(temporary, path)
+  } catch (error) {
+    // The first failure is the one to report.
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
+}
