@@ -5,5 +5,7 @@ import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
 
-await startMessages()
-createApp(App).use(router).use(ui).mount('#app')
+const app = createApp(App).use(router).use(ui)
+// The first frame shows the first screen, in the right language.
+await Promise.all([startMessages(), router.isReady()])
+app.mount('#app')

@@ -1,0 +1,71 @@
+import { useToast } from '@nuxt/ui/composables'
+import { ref, watch } from 'vue'
+import { optionalBridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import { useActiveGenerationCount } from '../stores/active-generations.ts'
+import type { NoticeOptions } from './use-notify.ts'
+
+const NOTICE_ID = 'app-update'
+
+let installed = false
+
+/** Offers the restart into a downloaded update, once no image is being made any more. */
+export function useAppUpdateNotice(): () => void {
+  if (installed) return () => {}
+  installed = true
+
+  const toast = useToast()
+  const waitingVersion = ref<string | null>(null)
+  const { count } = useActiveGenerationCount(() => waitingVersion.value !== null)
+
+  watch(count, () => {
+    if (waitingVersion.value !== null) toast.update(NOTICE_ID, content(waitingVersion.value))
+  })
+  const unsubscribe = optionalBridge.onAppUpdateReady?.(announce)
+  void announceDownloadedBefore()
+
+  async function announceDownloadedBefore(): Promise<void> {
+    const version = await optionalBridge.getReadyAppUpdate?.().catch(() => null)
+    if (version) announce(version)
+  }
+
+  function announce(version: string): void {
+    waitingVersion.value = version
+    toast.add({
+      id: NOTICE_ID,
+      color: 'primary',
+      icon: 'i-ph-arrow-circle-up',
+      duration: 0,
+      progress: false,
+      close: false,
+      ...content(version),
+    })
+  }
+
+  function content(version: string): NoticeOptions {
+    const busy = count.value > 0
+    return {
+      title: translate('appUpdate.title', { version }),
+      description: busy ? translate('appUpdate.busy', { count: count.value }) : undefined,
+      actions: [
+        { label: translate('appUpdate.restart'), color: 'primary', disabled: busy, onClick: install },
+        { label: translate('appUpdate.later'), color: 'neutral', variant: 'outline', onClick: postpone },
+      ],
+    }
+  }
+
+  function install(): void {
+    postpone()
+    optionalBridge.installAppUpdate?.().catch(() => {})
+  }
+
+  function postpone(): void {
+    waitingVersion.value = null
+  }
+
+  return () => {
+    unsubscribe?.()
+    postpone()
+    installed = false
+  }
+}

@@ -1,0 +1,56 @@
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { optionalBridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import { useNotify } from './use-notify.ts'
+
+const SETTLED_TOAST_MEMORY = 50
+
+/** The brand whose brandbook is on screen. */
+export const brandbookOpenFor = ref<string | null>(null)
+
+const settledBefore = new Set<string>()
+let installed = false
+
+/** Tells that a brand or its brandbook is finished, unless the user is looking at it. */
+export function useBrandSettledToasts(): () => void {
+  const { notifyError, notifySuccess } = useNotify()
+  const router = useRouter()
+  if (installed) return () => {}
+  installed = true
+
+  const stopBrands = optionalBridge.onBrandSettled?.((event) => {
+    const key = `settled:${event.id}:${event.at}`
+    if (!rememberSettledToast(key)) return
+    const watched = router.currentRoute.value.path === `/brands/${event.id}` && !document.hidden
+    if (watched) return
+    const options = { id: `brand-${key}` }
+    if (event.status === 'done') notifySuccess(translate('brands.toast.done'), event.name, options)
+    else notifyError(event.error ?? translate('common.error'), translate('brands.toast.failed'), options)
+  })
+
+  const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {
+    if (brandbookOpenFor.value === event.brandId) return
+    const options = { id: `brandbook-boosted:${event.brandId}` }
+    if (event.ok) notifySuccess(translate('brands.toast.brandbookDone'), event.name, options)
+    else {
+      const reason = event.error ?? translate('common.error')
+      notifyError(reason, translate('brands.toast.brandbookFailed'), options)
+    }
+  })
+
+  return () => {
+    stopBrands?.()
+    stopBrandbooks?.()
+    installed = false
+  }
+}
+
+/** False when the same event came before. */
+function rememberSettledToast(key: string): boolean {
+  if (settledBefore.has(key)) return false
+  settledBefore.add(key)
+  const [oldest] = settledBefore
+  if (settledBefore.size > SETTLED_TOAST_MEMORY && oldest) settledBefore.delete(oldest)
+  return true
+}

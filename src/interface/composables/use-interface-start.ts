@@ -1,0 +1,47 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { useRouter } from 'vue-router'
+import { optionalBridge } from '../bridge.ts'
+import { useAdminModels } from '../stores/admin-models.ts'
+import { useCredits } from '../stores/credits.ts'
+import { useAppUpdateNotice } from './use-app-update-notice.ts'
+import { useBrandDiscoveryFocus } from './use-brand-discovery-focus.ts'
+import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
+import { useLaunchChecks } from './use-launch-checks.ts'
+
+/** What the interface does once it stands. The hidden windows that draw posts do nothing of it. */
+export function useInterfaceStart(): void {
+  const router = useRouter()
+  const models = useAdminModels()
+  const credits = useCredits()
+  const brandFocus = useBrandDiscoveryFocus()
+  const launchChecks = useLaunchChecks()
+  const stops: ((() => void) | undefined)[] = []
+
+  onMounted(() => {
+    if (router.currentRoute.value.path.startsWith('/render/')) return
+    tellWhenPainted()
+    void launchChecks.run()
+    stops.push(
+      optionalBridge.onOpenBrand?.(openBrand),
+      useBrandSettledToasts(),
+      useAppUpdateNotice(),
+      optionalBridge.onRuntimeRefreshed?.((event) => {
+        if (event.models) models.applySnapshot(event.models)
+        if (event.credits) credits.applySnapshot(event.credits)
+      }),
+    )
+  })
+  onBeforeUnmount(() => {
+    for (const stop of stops) stop?.()
+  })
+
+  function openBrand(id: string, focus?: string | null): void {
+    if (focus) brandFocus.value = focus
+    void router.push(`/brands/${id}`)
+  }
+}
+
+/** The main process shows the window then. Two frames: the first one only begins the painting. */
+function tellWhenPainted(): void {
+  requestAnimationFrame(() => requestAnimationFrame(() => optionalBridge.notifyAppReady?.()))
+}
