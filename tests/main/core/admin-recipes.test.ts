@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import {
+  listAdminRecipes,
+  migrateAdminRecipes,
+  refreshAdminRecipesFromRemote,
+} from '#main/core/admin-recipes.ts'
+import { getDeviceId } from '#main/core/device-identity.ts'
+import { migrateAppSettings } from '#main/core/settings.ts'
+import { startAdminService } from '#stand-ins/admin.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+const studio = openTestStudio()
+const service = await startAdminService()
+Object.assign(process.env, service.environment)
+after(async () => {
+  studio.close()
+  await service.close()
+})
+migrateAppSettings()
+migrateAdminRecipes()
+
+function publish(...recipes: object[]) {
+  service.answerOnce('GET /api/function-recipes', { body: { success: true, recipes } })
+  return refreshAdminRecipesFromRemote()
+}
+
+test('the published recipes replace the local ones, in display order', async () => {
+  const recipes = await refreshAdminRecipesFromRemote()
+  assert.deepEqual(
+    recipes.map((recipe) => recipe.id),
+    ['mockup-maker', 'logo-maker', 'bw-line-art', 'group-photo'],
+  )
+  assert.equal(recipes[0]?.tasks[2]?.key, 'generator-text')
+  assert.equal(recipes[3]?.title.pl, 'Group Photo')
+  assert.equal(recipes[3]?.imageUrl, `${service.origin}/media/recipes/group-photo.svg`)
+  const [request] = service.requestsTo('GET /api/function-recipes')
+  assert.equal(request?.headers['x-device-id'], await getDeviceId())
+
+  await publish({ id: ' only ', prompt: 'p', sortOrder: 2, inputMode: 'batch', tasks: [{ kind: 'image' }] })
+  const [only, ...others] = listAdminRecipes()
+  assert.equal(others.length, 0)
+  assert.deepEqual([only?.id, only?.inputMode, only?.enabled, only?.tasks], ['only', 'per-image', true, []])
+})
+
+test('a recipe that could do nothing is not offered', async () => {
+  const recipes = await publish(
+    { id: 'needs-a-prompt', inputMode: 'per-image' },
+    { id: 'draws-by-itself', inputMode: 'no-input' },
+    { id: ' ', prompt: 'nameless' },
+  )
+  assert.deepEqual(
+    recipes.map((recipe) => recipe.id),
+    ['draws-by-itself'],
+  )
+})
+
+test('a failed sync says why and keeps what was there', async () => {
+  const failures: [answer: object, message: string][] = [
+    [{ status: 503, body: { success: false } }, 'Recipes request failed (503).'],
+    [{ body: { success: true } }, 'Unexpected recipes response.'],
+  ]
+  const before = await refreshAdminRecipesFromRemote()
+  for (const [answer, message] of failures) {
+    service.answerOnce('GET /api/function-recipes', answer)
+    await assert.rejects(refreshAdminRecipesFromRemote(), { message })
+    assert.deepEqual(listAdminRecipes(), before)
+  }
+})
