@@ -3,10 +3,11 @@ import { nothing, request } from './members.ts'
 
 /** What the maker has to say, shown as a banner. */
 export interface AdminMessage {
-  id: unknown
+  id: string
   /** HTML, to be cleaned before it is shown. */
   content: string
-  createdAt: unknown
+  /** As the service sends it: a date or a number. */
+  createdAt: string | number | null
   /** The version of the application that the message is about. */
   version: string | null
 }

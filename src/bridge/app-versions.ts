@@ -2,11 +2,12 @@ import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
 export interface AppVersionInfo {
-  id: unknown
+  id: string
   version: string
   downloadUrl: string | null
   changelog: string | null
-  createdAt: unknown
+  /** As the service sends it: a date or a number. */
+  createdAt: string | number | null
 }
 
 export const appVersionsMembers = {
