@@ -1,0 +1,108 @@
+import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import sharp, { type Sharp } from 'sharp'
+import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { mimeTypeForExtension } from '#main/media/media-names.ts'
+import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
+
+export const SVG_RASTER_DENSITY = 384
+const SVG_RASTER_MAX = 1536
+const SVG_RASTER_LARGEST = 4096
+/** White first: it wins when both grounds show a picture equally well. */
+const REFERENCE_BACKGROUNDS = ['#ffffff', '#111111']
+/** Below this lowest alpha an image counts as transparent. */
+const OPAQUE_ALPHA = 250
+
+export interface ReferencePart {
+  type: 'image_url'
+  image_url: { url: string }
+}
+
+/** One after the other: several large images at once would need a lot of memory. */
+export async function referencePartsForOpenRouter(paths: readonly string[]): Promise<ReferencePart[]> {
+  const parts: ReferencePart[] = []
+  for (const path of paths) parts.push(imagePart(await encodeReference(path)))
+  return parts
+}
+
+export function imagePart({ data, mimeType }: { data: Uint8Array; mimeType: string }): ReferencePart {
+  const base64 = Buffer.from(data.buffer, data.byteOffset, data.byteLength).toString('base64')
+  return { type: 'image_url', image_url: { url: `data:${mimeType};base64,${base64}` } }
+}
+
+export async function encodeReference(path: string): Promise<{ data: Buffer; mimeType: string }> {
+  const bytes = await readFile(path)
+  const opaque = await opaqueModelReference(bytes, MODEL_IMAGE_MAX_DIMENSION)
+  if (opaque) return { data: opaque, mimeType: 'image/jpeg' }
+  if (bytes.length <= MODEL_IMAGE_PASSTHROUGH_BYTES) {
+    return { data: bytes, mimeType: mimeTypeForExtension(extname(path) || '.png') }
+  }
+  const fitted = fitInside((await openImage(bytes)).autoOrient(), MODEL_IMAGE_MAX_DIMENSION)
+  return { data: await toModelJpeg(fitted), mimeType: 'image/jpeg' }
+}
+
+/** Models read transparency badly: such images and drawings get a ground. Null for an image that needs none. */
+export async function opaqueModelReference(bytes: Uint8Array, maxDimension: number): Promise<Buffer | null> {
+  const metadata = await sharp(bytes)
+    .metadata()
+    // What can't be read goes on unchanged; the model may know the format.
+    .catch(() => null)
+  if (!metadata) return null
+  if (metadata.format === 'svg') {
+    return renderOnBestGround(bytes, Math.min(maxDimension, SVG_RASTER_MAX), true)
+  }
+  if (!metadata.hasAlpha) return null
+  const { channels } = await (await openImage(bytes)).stats()
+  const lowestAlpha = (channels.at(-1)?.min ?? 0) / (metadata.depth === 'ushort' ? 257 : 1)
+  return lowestAlpha >= OPAQUE_ALPHA ? null : renderOnBestGround(bytes, maxDimension, false)
+}
+
+/** On white or near-black, whichever shows more of the picture. */
+export async function renderOnBestGround(
+  bytes: Uint8Array,
+  maxDimension: number,
+  enlarge: boolean,
+): Promise<Buffer> {
+  const image = await openImage(bytes)
+  const { data, info } = await fitInside(image.autoOrient(), maxDimension, enlarge)
+    .toColourspace('srgb')
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const { width, height, channels } = info
+  const candidates = await Promise.all(
+    REFERENCE_BACKGROUNDS.map(async (background) => {
+      const flat = await sharp(data, { raw: { width, height, channels } })
+        .flatten({ background })
+        .raw()
+        .toBuffer()
+      const picture = sharp(flat, { raw: { width, height, channels: 3 } })
+      const statistics = await picture.stats()
+      return { picture, contrast: statistics.channels.reduce((sum, channel) => sum + channel.stdev, 0) }
+    }),
+  )
+  const best = candidates.reduce((winner, next) => (next.contrast > winner.contrast ? next : winner))
+  return toModelJpeg(best.picture)
+}
+
+export function renderLogoReferenceJpg(svg: string): Promise<Buffer> {
+  return renderOnBestGround(Buffer.from(svg), SVG_RASTER_MAX, true)
+}
+
+/** A drawing that is large by itself is rasterised less densely, or it would pass the pixel limit. */
+export async function openImage(bytes: Uint8Array): Promise<Sharp> {
+  const { format, width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
+  const density = Math.min(SVG_RASTER_DENSITY, (72 * SVG_RASTER_LARGEST) / Math.max(width, height))
+  return sharp(bytes, {
+    ...(format === 'svg' && { density: Math.max(1, density) }),
+    limitInputPixels: MAX_INPUT_PIXELS,
+  })
+}
+
+function fitInside(image: Sharp, edge: number, enlarge = false): Sharp {
+  return image.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: !enlarge })
+}
+
+function toModelJpeg(image: Sharp): Promise<Buffer> {
+  return image.jpeg({ quality: 90, mozjpeg: true }).toBuffer()
+}
