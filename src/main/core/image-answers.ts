@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation-rules.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
 
@@ -156,8 +156,4 @@ function firstRecord(list: unknown): Record<string, unknown> | null {
 
 function urlInside(value: unknown): string | null {
   return isRecord(value) ? trimmedText(value['url']) : null
-}
-
-function trimmedText(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null
 }
