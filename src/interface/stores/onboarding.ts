@@ -68,16 +68,19 @@ async function hydrate(): Promise<void> {
   hydrated.value = true
 }
 
-function keep(next: OnboardingState): void {
-  state.value = next
-  store(STORAGE_KEY, next)
+function keep(progress: OnboardingState): void {
+  state.value = progress
+  store(STORAGE_KEY, progress)
 }
 
 function readState(): OnboardingState {
-  const { step, complete } = readStored(STORAGE_KEY)
-  return { step: typeof step === 'number' ? clampStep(step) : 1, complete: complete === true }
+  const stored = readStored(STORAGE_KEY)
+  return {
+    step: typeof stored.step === 'number' ? clampStep(stored.step) : 1,
+    complete: stored.complete === true,
+  }
 }
 
-function clampStep(step: number): number {
-  return Math.min(Math.max(Math.trunc(step) || 1, 1), ONBOARDING_TOTAL_STEPS)
+function clampStep(wanted: number): number {
+  return Math.min(Math.max(Math.trunc(wanted) || 1, 1), ONBOARDING_TOTAL_STEPS)
 }
