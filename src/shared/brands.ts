@@ -1,0 +1,198 @@
+import type { ArchetypeScore, BrandSliders, ImageryStyle, TypographyStyle } from './brand-archetypes.ts'
+import type { BrandColor, PreferredColor } from './brand-colors.ts'
+import type { AgeRange, BrandLogoVariants, IllustrationSystem } from './brand-fields.ts'
+import type { FontSet } from './brand-fonts.ts'
+import type { BoardPlan } from './brand-plan.ts'
+import type { CreativePlatform } from './brand-text.ts'
+import type { BrandPattern, PatternAssessment, PatternMode } from './pattern-recipes.ts'
+
+/** `generating` and `images_pending` mean that work is running on the brand. */
+export const BRAND_STATUSES = ['draft', 'generating', 'images_pending', 'done', 'error'] as const
+export type BrandStatus = (typeof BRAND_STATUSES)[number]
+
+export const BUSY_STATUSES: readonly BrandStatus[] = ['generating', 'images_pending']
+
+/** One brand with everything that hangs off it: a copy as it stood when it was read. */
+export interface Brand {
+  id: string
+  name: string
+  companyDescription: string
+  preferredColors: PreferredColor[]
+  referenceFileNames: string[]
+  productShots: ProductShot[]
+  logoFileName: string | null
+  logoSvgFileName: string | null
+  logoVariants: BrandLogoVariants
+  /** How the mark can be drawn while there is no logo file. */
+  logoIdea: string | null
+  logoSummary: string | null
+  sliders: BrandSliders
+  typographyStyle: TypographyStyle
+  preferredFonts: FontSet | null
+  inspiration: BrandInspiration | null
+  imageryStyle: ImageryStyle
+  illustrationLevel: number
+  imageryNote: string
+  illustrationSystem: IllustrationSystem | null
+  archetype: string
+  archetypeScores: ArchetypeScore[] | null
+  targetAudience: string
+  ageRange: AgeRange
+  industry: string
+  avoidList: string
+  language: string | null
+  status: BrandStatus
+  colors: BrandColor[] | null
+  creativePlatform: CreativePlatform | null
+  brandSummary: string | null
+  brandContext: string | null
+  description: string | null
+  fonts: FontSet[] | null
+  moodImages: MoodImage[] | null
+  socialFreeUsed: boolean
+  imagePrompts: { title: string; prompt: string }[] | null
+  buildState: BrandBuildState | null
+  boardPlan: BoardPlan | null
+  patternMode: PatternMode | null
+  patternSelection: string[] | null
+  patternAssessment: PatternAssessment | null
+  patterns: BrandPattern[]
+  generationError: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+/** A product photo; name and description come with its analysis. */
+export interface ProductShot {
+  fileName: string
+  name: string | null
+  description: string | null
+}
+
+export interface MoodImage {
+  id: string
+  model: string
+  modelLabel: string
+  title: string
+  prompt: string
+  status: 'processing' | 'completed' | 'failed'
+  fileName: string | null
+  error: string | null
+  kind?: 'clean' | 'applied' | 'identity'
+  aspect: string
+  useLogo?: boolean
+  hero?: boolean
+  department?: string
+  type?: string
+  slot?: number
+  productFileName?: string | null
+  referenceFileNames?: string[]
+  resolution?: string
+  quality?: string
+  telemetryFeatures?: string[]
+  disliked?: boolean
+  /** Only on pictures of a pattern printed on an object. */
+  purpose?: 'pattern'
+  patternId?: string
+  objectId?: string
+  patternReferenceFileName?: string
+}
+
+export type BrandBuildStage =
+  | 'identity_generating'
+  | 'palette_review'
+  | 'logos_generating'
+  | 'logo_review'
+  | 'patterns_generating'
+  | 'patterns_review'
+  | 'moodboard_generating'
+  | 'complete'
+  | 'error'
+
+export interface BrandBuildState {
+  mode: 'guided' | 'automatic'
+  stage: BrandBuildStage
+  /** Where a retry resumes. */
+  retryStage?: BrandBuildStage
+  moodboardPlanned?: boolean
+  paletteProposals: PaletteProposal[]
+  selectedPaletteId: string | null
+  logoCandidates: LogoCandidate[]
+  selectedLogoCandidateId: string | null
+  error: string | null
+  /** Identifies one build: what arrives for another one is dropped. */
+  startedAt: number
+  updatedAt: number
+  hadPosts?: boolean
+}
+
+export interface PaletteProposal {
+  id: string
+  attempt: number
+  colors: BrandColor[]
+  fonts: FontSet[]
+  brandContext: string
+  description: string
+  brandSummary: string
+  createdAt: number
+}
+
+export interface LogoCandidate {
+  id: string
+  source: 'generated' | 'uploaded'
+  round?: number
+  request?: string | null
+  baseCandidateId?: string | null
+  intent?: 'refine' | 'replace'
+  logoIdea: string | null
+  logoSummary: string | null
+  status: 'processing' | 'completed' | 'failed'
+  fileName: string | null
+  svgFileName: string | null
+  error: string | null
+  createdAt: number
+}
+
+/** What was read out of the brand's inspiration images. */
+export interface BrandInspiration {
+  sourceFileNames: string[]
+  status: 'analysing' | 'review' | 'accepted' | 'error'
+  text: string
+  sheet: { surface: string; lightForm: string; specimen: string; framing: string } | null
+  motifs: string[]
+  mashupFileName: string | null
+  mashupText: string | null
+  mashupStatus: 'idle' | 'generating' | 'done' | 'error'
+  error: string | null
+  updatedAt: number
+}
+
+type Inspired = Pick<Brand, 'inspiration' | 'referenceFileNames'>
+
+/** A reading counts only for the images that it was made from. */
+export function sameInspirationSources(
+  inspiration: BrandInspiration,
+  referenceFileNames: readonly string[],
+): boolean {
+  const { sourceFileNames } = inspiration
+  return (
+    sourceFileNames.length === referenceFileNames.length &&
+    sourceFileNames.every((name, index) => name === referenceFileNames[index])
+  )
+}
+
+export function acceptedInspiration({ inspiration, referenceFileNames }: Inspired): BrandInspiration | null {
+  const accepted =
+    inspiration?.status === 'accepted' && sameInspirationSources(inspiration, referenceFileNames)
+  return accepted ? inspiration : null
+}
+
+export function inspirationNeedsReview(brand: Inspired): boolean {
+  return brand.referenceFileNames.length > 0 && !acceptedInspiration(brand)
+}
+
+/** The file of the mash-up, as long as it was drawn from the accepted text. */
+export function inspirationMashup(brand: Inspired): string | null {
+  const accepted = acceptedInspiration(brand)
+  return accepted?.mashupFileName && accepted.mashupText === accepted.text ? accepted.mashupFileName : null
+}

@@ -1,0 +1,141 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { NEUTRAL_SLIDERS } from '#shared/brand-archetypes.ts'
+import {
+  normalizeAgeRange,
+  normalizeFontsForImport,
+  readTypeface,
+  sanitizeBrandLogoVariants,
+} from '#shared/brand-fields.ts'
+import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brand-prompts.ts'
+import type { Brand } from '#shared/brands.ts'
+import {
+  sanitizeEditedRecipe,
+  sanitizePatternLogo,
+  sanitizePatternRecipe,
+  sanitizePatternRound,
+} from '#shared/pattern-recipes.ts'
+
+test('logo variants keep drawable files once, with short labels', () => {
+  const variants = sanitizeBrandLogoVariants({
+    negative: ' white.svg ',
+    mono: 'mono.png',
+    colored: ['a.SVG', 'a.SVG ', 'b.png', '../c.svg', 'd.svg'],
+    names: { 'a.SVG': ` Deep\n sea ${'x'.repeat(50)}`, 'b.png': 'gone' },
+  })
+  assert.deepEqual(variants, {
+    negative: 'white.svg',
+    colored: ['a.SVG', 'd.svg'],
+    names: { 'a.SVG': `Deep sea ${'x'.repeat(31)}` },
+  })
+})
+
+test('ages are put in order, and families that could break a style sheet are refused', () => {
+  assert.deepEqual(normalizeAgeRange(['80', 10]), [10, 65])
+  assert.deepEqual(normalizeAgeRange([30]), [15, 50])
+  for (const family of ['a;b', 'x'.repeat(81), 'a"', 'a\u0001b']) assert.equal(readTypeface({ family }), null)
+  const sets = normalizeFontsForImport(
+    Array.from({ length: 13 }, (_, n) => ({ family: `F${n}`, body: { family: `F${n}` } })),
+  )
+  assert.equal(sets.length, 12)
+  assert.equal(sets[0]?.body, undefined)
+})
+
+const palette = [
+  { hex: '#102040', name: 'Night', role: 'dominant' as const },
+  { hex: '#f0e0d0', name: 'Sand', role: 'secondary' as const },
+]
+
+test("a model's pattern is pulled onto the brand's colours, a person's keeps its own", () => {
+  const raw = {
+    background: '#112244',
+    colors: ['#112244', '#ffeecc'],
+    sides: 2.5,
+    gap: 1.5,
+    seed: -5,
+    random: 'true',
+  }
+  const recipe = sanitizePatternRecipe(raw, ['#102040', '#f0e0d0'], false, 1)
+  assert.deepEqual(
+    [recipe?.background, recipe?.colors, recipe?.sides, recipe?.seed, recipe?.random],
+    ['#102040', ['#f0e0d0'], 3, 0, false],
+  )
+  assert.deepEqual(sanitizeEditedRecipe(raw, ['#102040'], 1)?.colors, ['#ffeecc'])
+  assert.equal(sanitizePatternRecipe({ ...raw, motif: 'logo' }, [], false, 1), null)
+  assert.equal(sanitizePatternRecipe({ background: '#fff000', colors: ['#fff000'] }, [], false, 1), null)
+})
+
+test('path data with anything but drawing commands is refused', () => {
+  const box = { x: 0, y: 0, w: 1, h: 1 }
+  assert.ok(sanitizePatternLogo({ d: ' M0 0L1 1Z ', box }))
+  assert.equal(sanitizePatternLogo({ d: 'M0 0"/><script>', box }), null)
+  assert.equal(sanitizePatternLogo({ d: 'M0 0', box: { ...box, w: 0 } }), null)
+})
+
+test('a round of patterns ends with three, whatever the model answered', () => {
+  const nothing = sanitizePatternRound('?', palette, false, 7, 'pl')
+  assert.deepEqual(
+    [nothing.verdict, nothing.proposals.map(({ name }) => name)],
+    ['maybe', ['Fala ton w ton', 'Lastriko', 'Delikatne kropki']],
+  )
+  const logo = { recipe: { motif: 'logo', background: '#102040', colors: ['#f0e0d0'] } }
+  const round = sanitizePatternRound(
+    { proposals: [logo, { recipe: { ...logo.recipe, size: 50 } }] },
+    palette,
+    true,
+    7,
+    'en',
+  )
+  assert.deepEqual(
+    round.proposals.map(({ recipe }) => recipe.motif),
+    ['logo', 'lines', 'terrazzo'],
+  )
+})
+
+const brand = {
+  name: 'Salt',
+  industry: 'Bakery',
+  companyDescription: 'We bake.',
+  targetAudience: 'Neighbours',
+  ageRange: [18, 65],
+  sliders: { ...NEUTRAL_SLIDERS, calmBold: 65, groundedVisionary: 35, playfulSerious: 64.9 },
+  archetype: 'sage',
+  colors: null,
+  preferredColors: [{ hex: '#102040', role: 'base' }],
+  fonts: null,
+  typographyStyle: 'classic',
+  imageryStyle: 'mixed',
+  illustrationLevel: 30,
+  imageryNote: '',
+  illustrationSystem: null,
+  brandContext: null,
+  creativePlatform: null,
+  description: 'Morning light',
+  logoSummary: null,
+  avoidList: '',
+} as unknown as Brand
+
+test('a brand describes itself to models in labelled lines', () => {
+  assert.deepEqual(sliderAdjectives(brand.sliders), ['bold', 'grounded'])
+  assert.equal(
+    buildBrandFacts(brand),
+    [
+      'Brand: Salt · Bakery.',
+      'Current brief (authoritative): We bake.',
+      'Audience: Neighbours; age 18–65+.',
+      'Personality: Sage archetype — Wise, truthful, analytical. Traits: wise, knowledgeable, analytical, truthful, considered, expert.',
+      'Overall feel: bold, grounded.',
+      'Color palette (exact hex): #102040 (base).',
+      'Typography feel: classic (elegant serif, timeless authority).',
+      'Imagery medium: photo-led hybrid (30/100) — realistic photography and illustration integrate inside the same frame.',
+      'Mood: Morning light.',
+    ].join('\n'),
+  )
+})
+
+test('the style essence replaces the stored direction and leaves room for what is there', () => {
+  const layer = buildBrandStyleLayer({ ...brand, avoidList: 'x '.repeat(3000) }, 'Essence. '.repeat(900))
+  const direction = layer.split('\n').find((line) => line.startsWith('DIRECTION'))
+  assert.ok(direction?.includes('Essence.') && !layer.includes('Morning light'))
+  assert.ok(layer.length < 7000)
+})
