@@ -1,3 +1,4 @@
+import type { MediaTagFilter, MediaTags } from '#shared/media-tags.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, type BinaryData } from './members.ts'
 
@@ -9,7 +10,7 @@ export interface MediaListPayload {
   /** Leaves SVG files out. */
   rasterOnly?: boolean
   search?: string
-  tagFilter?: unknown
+  tagFilter?: Partial<MediaTagFilter>
   /** This brand's files come first. */
   prioritizeBrandId?: string | null
 }
@@ -22,7 +23,7 @@ export interface MediaFileEntry {
   /** The brands that use the file. */
   brandIds: string[]
   /** Absent until the file was tagged. */
-  tags?: unknown
+  tags?: MediaTags
 }
 
 export interface MediaListPage {

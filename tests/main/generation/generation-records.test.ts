@@ -11,6 +11,7 @@ import {
   readGeneratedImageRow,
   runningLocalJobs,
 } from '#main/generation/generation-records.ts'
+import { insertRow } from '../../support/generated-images.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -20,24 +21,6 @@ beforeEach(() => getDatabase().exec('DELETE FROM generated_images'))
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
-
-function insertRow(id: string, columns: Record<string, string | number | null> = {}): void {
-  const row = {
-    id,
-    status: 'processing',
-    prompt: 'A cat',
-    model_id: 'a/b',
-    aspect_ratio: '1:1',
-    output_format: 'jpg',
-    created_at: Date.now(),
-    updated_at: 0,
-    ...columns,
-  }
-  const names = Object.keys(row)
-  getDatabase()
-    .prepare(`INSERT INTO generated_images (${names.join()}) VALUES (${names.map(() => '?').join()})`)
-    .run(...Object.values(row))
-}
 
 test('whatever a row holds, its record can be shown', () => {
   insertRow('odd', {

@@ -1,0 +1,199 @@
+import { lstat, mkdir, readdir, realpath } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { IpcResult } from '#bridge/ipc-result.ts'
+import type { MediaFileEntry, MediaListPage, MediaListPayload } from '#bridge/media.ts'
+import { readBrandFiles } from '#main/core/brand-files.ts'
+import { parseReferenceFileNames } from '#main/core/cost-log.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/library-search.ts'
+import {
+  matchesMediaTagFilter,
+  MEDIA_TAG_BATCH,
+  parseMediaTagFilter,
+  type MediaTags,
+} from '#shared/media-tags.ts'
+import { trimmedText } from '#shared/records.ts'
+import { failureOf } from './failure.ts'
+import { listFavoriteFileNames, pruneFavorites } from './favorites.ts'
+import { getMediaDirectory } from './media-folder.ts'
+import { isMediaFileName } from './media-names.ts'
+import { readMediaTags } from './media-tags.ts'
+
+export const MAX_MEDIA_PAGE_SIZE = 200
+export const MEDIA_STAT_CONCURRENCY = 32
+/** Working files of characters, patterns and photo edits. */
+const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-edit-internal-)/
+
+interface FileStatus {
+  size: number
+  modifiedAt: number
+}
+
+/** Reads the folder afresh: there is no index that could miss a file. */
+export async function listMediaFiles(payload?: MediaListPayload): Promise<IpcResult<MediaListPage>> {
+  try {
+    const folder = await openMediaFolder()
+    const present = await readMediaFileNames(folder)
+    if (payload?.favoritesOnly) pruneFavorites((name) => present.has(name))
+    const favorites = listFavoriteFileNames().filter((name) => present.has(name))
+    const tags = readMediaTags()
+
+    const found = filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
+    const untagged = found.filter((name) => !tags.get(name)?.subjects)
+    const candidates = filterByTags(found, tags, payload?.tagFilter)
+
+    const entries = toEntries(candidates, await statMediaFiles(folder, candidates), new Set(favorites), tags)
+    return {
+      ok: true,
+      ...pageOf(inOrder(entries, payload), payload),
+      untaggedTotal: untagged.length,
+      untaggedNext: untagged.slice(0, MEDIA_TAG_BATCH),
+    }
+  } catch (error) {
+    return failureOf(error)
+  }
+}
+
+async function openMediaFolder(): Promise<string> {
+  const folder = getMediaDirectory()
+  await mkdir(folder, { recursive: true })
+  return realpath(folder)
+}
+
+async function readMediaFileNames(folder: string): Promise<Set<string>> {
+  const entries = await readdir(folder, { withFileTypes: true })
+  const isShown = (name: string) => isMediaFileName(name) && !INTERNAL_NAME.test(name)
+  return new Set(entries.filter((entry) => entry.isFile() && isShown(entry.name)).map((entry) => entry.name))
+}
+
+function filterByName(names: string[], payload: MediaListPayload | undefined): string[] {
+  const prefix = trimmedText(payload?.namePrefix)
+  let found = prefix ? names.filter((name) => name.startsWith(prefix)) : names
+  if (payload?.rasterOnly) found = found.filter((name) => !/\.svg$/i.test(name))
+  const query = normalizeLibrarySearchQuery(payload?.search)
+  if (!query) return found
+  const prompted = fileNamesMatchingPrompt(query, new Set(found))
+  return found.filter((name) => prompted.has(name) || foldLibrarySearchText(name).includes(query))
+}
+
+/**
+ * Searches the prompts behind the files. Of a recipe or a local job only what the user typed counts, not the
+ * prompt that the application made of it.
+ */
+export function fileNamesMatchingPrompt(foldedQuery: string, candidates: ReadonlySet<string>): Set<string> {
+  const matching = new Set<string>()
+  if (!foldedQuery || candidates.size === 0) return matching
+  const rows = getDatabase()
+    .prepare(
+      `SELECT file_name, iif(recipe_id IS NULL, prompt, user_prompt) AS prompt FROM generated_images
+       WHERE file_name IS NOT NULL AND (recipe_id IS NULL OR user_prompt IS NOT NULL)`,
+    )
+    .iterate()
+  for (const { file_name: name, prompt } of rows) {
+    if (typeof name !== 'string' || typeof prompt !== 'string') continue
+    if (candidates.has(name) && foldLibrarySearchText(prompt).includes(foldedQuery)) matching.add(name)
+  }
+  return matching
+}
+
+function filterByTags(names: string[], tags: ReadonlyMap<string, MediaTags>, value: unknown): string[] {
+  const filter = parseMediaTagFilter(value)
+  return filter ? names.filter((name) => matchesMediaTagFilter(tags.get(name), filter)) : names
+}
+
+/** Files that are gone meanwhile, and what is no regular file, have no status. */
+export async function statMediaFiles(folder: string, names: string[]): Promise<Map<string, FileStatus>> {
+  const statuses = new Map<string, FileStatus>()
+  const queue = names.values()
+  await Promise.all(
+    Array.from({ length: MEDIA_STAT_CONCURRENCY }, async () => {
+      for (const name of queue) {
+        const status = await lstat(join(folder, name)).catch(nullWhenMissing)
+        if (status?.isFile()) statuses.set(name, { size: status.size, modifiedAt: status.mtimeMs })
+      }
+    }),
+  )
+  return statuses
+}
+
+function nullWhenMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT') return null
+  throw error
+}
+
+function toEntries(
+  names: string[],
+  statuses: ReadonlyMap<string, FileStatus>,
+  favorites: ReadonlySet<string>,
+  tags: ReadonlyMap<string, MediaTags>,
+): MediaFileEntry[] {
+  const brandIds = mediaBrandIds()
+  return names.flatMap((name) => {
+    const status = statuses.get(name)
+    // An empty file only holds a name: it is being written, or its writer was killed.
+    if (!status?.size) return []
+    const entry: MediaFileEntry = {
+      name,
+      ...status,
+      isFavorite: favorites.has(name),
+      brandIds: brandIds.get(name) ?? [],
+    }
+    const ownTags = tags.get(name)
+    if (ownTags) entry.tags = ownTags
+    return entry
+  })
+}
+
+/** The brands that each file was made for or belongs to. */
+export function mediaBrandIds(): Map<string, string[]> {
+  const brandIds = new Map<string, string[]>()
+  const link = (fileName: string, brandId: string) => {
+    const ids = brandIds.get(fileName)
+    if (!ids) brandIds.set(fileName, [brandId])
+    else if (!ids.includes(brandId)) ids.push(brandId)
+  }
+  const generated = getDatabase()
+    .prepare(
+      `SELECT file_name, brand_ids FROM generated_images
+       WHERE file_name <> '' AND brand_ids <> '' ORDER BY created_at DESC`,
+    )
+    .iterate()
+  for (const row of generated) {
+    for (const id of parseReferenceFileNames(row['brand_ids'])) link(String(row['file_name']), id)
+  }
+  for (const { brandId, fileNames } of readBrandFiles()) {
+    for (const name of fileNames) link(name, brandId)
+  }
+  return brandIds
+}
+
+/** Favourites keep their own order, the latest first; everything else goes by time. */
+function inOrder(entries: MediaFileEntry[], payload: MediaListPayload | undefined): MediaFileEntry[] {
+  const brandId = trimmedText(payload?.prioritizeBrandId)
+  if (!brandId && payload?.favoritesOnly) return entries
+  const ofBrand = (entry: MediaFileEntry) => Number(brandId !== null && entry.brandIds.includes(brandId))
+  return entries.toSorted((a, b) => ofBrand(b) - ofBrand(a) || b.modifiedAt - a.modifiedAt)
+}
+
+function pageOf(
+  files: MediaFileEntry[],
+  payload: MediaListPayload | undefined,
+): Pick<MediaListPage, 'files' | 'total' | 'page' | 'pageSize' | 'hasMore'> {
+  const total = files.length
+  const asked = normalizeListMediaPayload(payload)
+  if (!asked) return { files, total, page: 1, pageSize: total, hasMore: false }
+  const { pageSize } = asked
+  const page = Math.min(asked.page, Math.max(1, Math.ceil(total / pageSize)))
+  const end = page * pageSize
+  return { files: files.slice(end - pageSize, end), total, page, pageSize, hasMore: end < total }
+}
+
+/** Without any payload the whole list is wanted. */
+export function normalizeListMediaPayload(
+  payload: MediaListPayload | undefined,
+): { page: number; pageSize: number } | null {
+  if (!payload) return null
+  const page = Math.trunc(Number(payload.page)) || 1
+  const pageSize = Math.trunc(Number(payload.pageSize)) || MAX_MEDIA_PAGE_SIZE
+  return { page: Math.max(page, 1), pageSize: Math.min(Math.max(pageSize, 1), MAX_MEDIA_PAGE_SIZE) }
+}
