@@ -1,11 +1,12 @@
-/** How the windows' side puts something on the system's clipboard. */
-export type ClipboardWriter = (type: ClipboardType, content: Uint8Array) => Promise<void>
+import type { BrowserSession } from './browser-connection.ts'
+import { allWindows, type DesktopWindow } from './windows.ts'
 
 export type ClipboardType = 'text/plain' | 'text/html' | 'image/png'
 
-let write: ClipboardWriter = async () => {
-  throw new Error('The clipboard needs an open window.')
-}
+/** Puts something on the system's clipboard; a test puts its own in place. */
+export type ClipboardWriter = (type: ClipboardType, content: Uint8Array) => Promise<void>
+
+let write: ClipboardWriter = writeThroughPage
 
 export function setClipboardWriter(given: ClipboardWriter): void {
   write = given
@@ -22,4 +23,90 @@ export async function writeClipboardPng(png: Uint8Array): Promise<void> {
 /** The receiving program gets the text exactly as given: comments and unknown attributes stay. */
 export async function writeClipboardHtml(html: string): Promise<void> {
   await write('text/html', Buffer.from(html, 'utf8'))
+}
+
+/** Copies the image that the page shows at this place, where there is no file behind it. */
+export async function copyImageAt(window: DesktopWindow, { x, y }: { x: number; y: number }): Promise<void> {
+  const base64 = await evaluate(
+    window.session(),
+    `(async () => {
+      const image = document.elementsFromPoint(${x}, ${y}).find((element) => element instanceof HTMLImageElement)
+      const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight)
+      canvas.getContext('2d').drawImage(image, 0, 0)
+      const png = await canvas.convertToBlob({ type: 'image/png' })
+      return new Uint8Array(await png.arrayBuffer()).toBase64()
+    })()`,
+  )
+  await writeClipboardPng(Buffer.from(String(base64), 'base64'))
+}
+
+/** Only a page can reach the clipboard. It runs apart from the page's own scripts, which notice nothing. */
+async function writeThroughPage(type: ClipboardType, content: Uint8Array): Promise<void> {
+  const window = allWindows().find(({ options }) => !options.offScreen)
+  if (!window) throw new Error('The clipboard needs an open window.')
+  const session = window.session()
+  // Otherwise it fails while another program's window is in front.
+  await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
+  try {
+    if (type === 'image/png') await writeImage(session, window.pageOrigin(), content)
+    else await writeByCopying(session, type, Buffer.from(content).toString('utf8'))
+  } finally {
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+  }
+}
+
+/** A copy event takes HTML as it is; the clipboard's newer interface would clean it up. */
+async function writeByCopying(session: BrowserSession, type: ClipboardType, text: string): Promise<void> {
+  await evaluate(
+    session,
+    `(() => {
+      let done = false
+      const put = (event) => {
+        event.stopImmediatePropagation()
+        event.preventDefault()
+        event.clipboardData.clearData()
+        event.clipboardData.setData(${JSON.stringify(type)}, ${JSON.stringify(text)})
+        done = true
+      }
+      window.addEventListener('copy', put, { capture: true })
+      document.execCommand('copy')
+      window.removeEventListener('copy', put, { capture: true })
+      if (!done) throw new Error('The clipboard could not be written.')
+    })()`,
+  )
+}
+
+async function writeImage(session: BrowserSession, origin: string, png: Uint8Array): Promise<void> {
+  await session.send('Browser.grantPermissions', {
+    origin,
+    permissions: ['localFonts', 'clipboardSanitizedWrite'],
+  })
+  try {
+    const base64 = Buffer.from(png).toString('base64')
+    await evaluate(
+      session,
+      `(async () => {
+        const bytes = Uint8Array.fromBase64('${base64}')
+        await navigator.clipboard.write([new ClipboardItem({ 'image/png': new Blob([bytes], { type: 'image/png' }) })])
+      })()`,
+    )
+  } finally {
+    await session.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] })
+  }
+}
+
+async function evaluate(session: BrowserSession, expression: string): Promise<unknown> {
+  const { frameTree } = await session.send('Page.getFrameTree')
+  const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+    frameId: frameTree.frame.id,
+  })
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression,
+    contextId,
+    userGesture: true,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  if (exceptionDetails) throw new Error('The clipboard could not be written.')
+  return result.value
 }

@@ -27,8 +27,18 @@ export function onWindowsClosedForGood(end: Step): void {
 
 /** Ends the application, unless a guard holds it back. */
 export async function quit(): Promise<void> {
-  if (quitting || guards.some((guard) => guard())) return
+  if (quitting || guards.some(holdsBack)) return
   await endApplication()
+}
+
+/** A guard that fails must not make the application unstoppable. */
+function holdsBack(guard: QuitGuard): boolean {
+  try {
+    return guard()
+  } catch (error) {
+    console.error('[main] could not ask before quitting:', error)
+    return false
+  }
 }
 
 /** Ends the application without asking anybody: the system wants it gone. */

@@ -41,7 +41,7 @@ export const COOKIE_NAME = 'lunet'
 const DEVELOPMENT_PORT = 3220
 /** In a development build the interface is loaded from here. */
 export const DEVELOPMENT_ORIGIN = `http://localhost:${DEVELOPMENT_PORT}`
-const MEDIA_PREFIX = '/app-media/'
+export const MEDIA_PREFIX = '/app-media/'
 const MAX_MESSAGE_BYTES = 256 * 1024 * 1024
 
 // Media can be an SVG from anywhere: opened as a page of its own it must not run scripts in the studio's name.

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { isPackaged, userDataPath } from './app.ts'
 import { findBrowser } from './browser-path.ts'
 import { startBrowserProcess, type BrowserProcess } from './browser-process.ts'
-import { COOKIE_NAME, startPageServer, type PageServer } from './page-server.ts'
+import { COOKIE_NAME, MEDIA_PREFIX, startPageServer, type PageServer } from './page-server.ts'
 import { INSTALL_PATH, webAppPages, type WebAppIdentity } from './web-app.ts'
 import type { DesktopWindow } from './windows.ts'
 
@@ -152,9 +152,10 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
   }
 
   function schemeAddress(address: string): string {
-    return isPackaged() && address.startsWith(`${origin}/`)
-      ? `app://.${address.slice(origin.length)}`
-      : address
+    if (!address.startsWith(`${origin}/`)) return address
+    const path = address.slice(origin.length)
+    if (path.startsWith(MEDIA_PREFIX)) return `app-media://${path.slice(MEDIA_PREFIX.length)}`
+    return isPackaged() ? `app://.${path}` : address
   }
 
   function pageAddress(url: string): string {

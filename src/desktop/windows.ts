@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { WebSocket } from 'ws'
 import type { BrowserSession } from './browser-connection.ts'
+import { answerFileInputs } from './file-inputs.ts'
 import { packMessage } from './message-format.ts'
 import { listenToPage, onNote } from './messages.ts'
 import { sameText } from './same-text.ts'
@@ -17,12 +18,23 @@ export interface WindowOptions {
   cover?: string
 }
 
+/** A right click on an image of the page. */
+export interface ImageClick {
+  /** `app-media://…` for the studio's own pictures. */
+  source: string
+  /** False for a broken image. */
+  drawn: boolean
+  x: number
+  y: number
+}
+
 interface WindowEvents {
   closed: []
   /** The page's process ended; the window shows the browser's own notice. */
   crashed: [reason: string]
   loadFailed: [reason: string]
   focused: []
+  imageClicked: [click: ImageClick]
 }
 
 /** Where an attached window lives in its browser. */
@@ -33,10 +45,16 @@ export interface WindowPlace {
 }
 
 const openWindows = new Set<DesktopWindow>()
+const lastWindowListeners: (() => void)[] = []
 
 /** All windows that are not closed, the oldest first. */
 export function allWindows(): DesktopWindow[] {
   return [...openWindows]
+}
+
+/** The user closed the last window, or its browser ended. Pages that are only drawn off screen don't count. */
+export function onAllWindowsClosed(listener: () => void): void {
+  lastWindowListeners.push(listener)
 }
 
 /** Sends an event to every open window and answers what went wrong with those that couldn't be reached. */
@@ -149,6 +167,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
       session.send('Inspector.enable'),
     ])
     this.#cover = cover ? cover.identifier : null
+    await answerFileInputs(this)
   }
 
   /** The window is gone, whoever closed it. */
@@ -158,6 +177,18 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     openWindows.delete(this)
     this.#socket?.terminate()
     this.emit('closed')
+    if (!this.options.offScreen && allWindows().every((window) => window.options.offScreen)) {
+      for (const listener of lastWindowListeners) listener()
+    }
+  }
+
+  /** Steers the page. Only the desktop layer's own files do that. */
+  session(): BrowserSession {
+    return this.#placed().session
+  }
+
+  pageOrigin(): string {
+    return this.#placed().browser.origin
   }
 
   hasToken(given: string): boolean {
@@ -169,6 +200,10 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     this.#socket?.terminate()
     this.#socket = socket
     listenToPage(socket, this)
+  }
+
+  receiveImageClick(click: ImageClick): void {
+    this.emit('imageClicked', { ...click, source: this.#placed().browser.schemeAddress(click.source) })
   }
 
   /** `about:blank` and `blob:` pages ask nobody before they show: lead the window back. */
@@ -187,3 +222,4 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
 }
 
 onNote('window:focused', ({ window }) => window.emit('focused'))
+onNote('window:image-menu', ({ window }, click) => window.receiveImageClick(click as ImageClick))

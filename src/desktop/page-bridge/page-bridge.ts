@@ -1,5 +1,6 @@
 import { createBridge } from '#bridge/bridge.ts'
 import { connectToMainProcess } from './connection.ts'
+import { offerImageMenu } from './image-menu.ts'
 import { keepBrowserShortcutsOut } from './shortcuts.ts'
 
 /** Given by the function that this script is wrapped in: nothing of the page can read it. */
@@ -10,5 +11,6 @@ if (window === window.top && location.origin === bridgeSettings.origin) {
   const transport = connectToMainProcess(bridgeSettings)
   Object.defineProperty(window, 'appBridge', { value: createBridge(transport), enumerable: true })
   keepBrowserShortcutsOut(transport)
+  offerImageMenu(transport)
   window.addEventListener('focus', () => transport.send('window:focused', []))
 }

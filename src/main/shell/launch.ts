@@ -1,18 +1,25 @@
 import { fileURLToPath } from 'node:url'
 import { isPackaged } from '#desktop/app.ts'
-import { exit, onWindowsClosedForGood } from '#desktop/life-cycle.ts'
+import { exit, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
-import { sendToAllWindows } from '#desktop/windows.ts'
+import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
+import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { initDatabase, runMigrations } from '#main/core/database-launch.ts'
-import { closeDatabase } from '#main/core/database.ts'
+import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
+import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
 import { createRendererSecurity, type RendererSecurity } from './renderer-security.ts'
+import { arrangeShutdown } from './shutdown.ts'
 import { confirmDowngradeLaunch, failStartup } from './startup-dialogs.ts'
-import { serveInterface } from './url-schemes.ts'
+import { serveInterface, serveMedia } from './url-schemes.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
 
 export interface Launch {
   /** The browser that draws the windows is starting meanwhile. */
@@ -29,6 +36,10 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
   instance.onSecondStart(() => {
     if (launchState === 'ready') void bringWindowForward(security)
   })
+  onAllWindowsClosed(() => {
+    // A failed start ends by itself, once the user has answered.
+    if (launchState !== 'failed' && process.platform !== 'darwin') void quit()
+  })
   try {
     await runLaunchSequence(desktop, security)
   } catch (error) {
@@ -44,16 +55,30 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   serveSchemes()
 
   const { downgrade, previousVersion } = initDatabase()
-  onWindowsClosedForGood(closeDatabase)
   if (downgrade && previousVersion && !(await confirmDowngradeLaunch(previousVersion))) exit(0)
   runMigrations(migrateStores)
+  arrangeShutdown(() => createWindow(security))
+
+  await loadActiveOpenRouterKey()
+  failOrphanedGenerations()
+  inBackground('[reconcile]', reconcileUnsettledGenerations)
+  pruneOldLogRows()
+  setInterval(pruneOldLogRows, DAY_MS).unref()
+  inBackground('[admin-models] initial fetch failed:', refreshAdminModelsFromRemote)
+  inBackground('[admin-recipes] initial fetch failed:', refreshAdminRecipesFromRemote)
 
   await desktop
   await createWindow(security)
   launchState = 'ready'
 }
 
+/** Neither delays the window nor fails the start. */
+function inBackground(complaint: string, work: () => Promise<unknown>): void {
+  work().catch((error: unknown) => console.error(complaint, error))
+}
+
 function serveSchemes(): void {
+  serveScheme('app-media', serveMedia)
   if (isPackaged()) {
     const folder = fileURLToPath(new URL('../interface', import.meta.url))
     serveScheme('app', (url) => serveInterface(url, folder))

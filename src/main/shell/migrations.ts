@@ -1,6 +1,18 @@
+import { migrateAdminModels } from '#main/core/admin-models.ts'
+import { migrateAdminRecipes } from '#main/core/admin-recipes.ts'
+import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
+import { migrateFavorites } from '#main/media/favorites.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
 
-/** Every store's tables, in this fixed order and in one transaction. */
+/** Every store's tables, in this fixed order: some read what an earlier one has written. */
 export function migrateStores(): void {
   migrateAppSettings()
+  migrateOpenRouterKeys()
+  migrateAdminModels()
+  migrateAdminRecipes()
+  migrateGeneratedImages()
+  migrateFavorites()
+  migrateMediaTags()
 }

@@ -1,8 +1,11 @@
-import { readFile } from 'node:fs/promises'
+import { access, readFile } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import type { SchemeAnswer } from '#desktop/page-server.ts'
+import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
+import { canCreateImageThumbnail, getOrCreateImageThumbnail } from '#main/media/thumbnail-cache.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
+const NOT_FOUND: SchemeAnswer = { status: 404, text: 'Not found' }
 const FORBIDDEN: SchemeAnswer = { status: 403, text: 'Forbidden' }
 
 /** Answers `app://./…` with the files of the built interface. */
@@ -21,5 +24,50 @@ export async function serveInterface(url: URL, folder: string): Promise<SchemeAn
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy': contentSecurityPolicy(html),
     },
+  }
+}
+
+/** Answers `app-media://HOST/NAME` with files of the media library. The folder may change at any time. */
+export async function serveMedia(url: URL): Promise<SchemeAnswer> {
+  if (!['media', 'thumb', 'svg-master'].includes(url.host)) return NOT_FOUND
+  const name = decodeName(url)
+  if (name === null) return { status: 400, text: 'Invalid path' }
+  const media = await resolveMediaFilePath(name)
+  if (!media.ok) return FORBIDDEN
+  if (url.host === 'svg-master') {
+    const master = await resolveSvgMasterPath(name)
+    if (master.ok && (await isReadable(master.fullPath))) return { file: master.fullPath }
+  }
+  if (url.host === 'thumb' && canCreateImageThumbnail(name)) {
+    const made = await getOrCreateImageThumbnail({ kind: 'path', path: media.fullPath })
+    if (made.ok) return { file: made.thumb.fullPath }
+  }
+  return { file: media.fullPath }
+}
+
+/** The file behind an image of a page; a thumbnail's is the image in full size. */
+export async function resolveAppMediaFilePath(address: string): Promise<string | null> {
+  if (!URL.canParse(address)) return null
+  const url = new URL(address)
+  if (url.protocol !== 'app-media:' || !['media', 'thumb'].includes(url.host)) return null
+  const media = await resolveMediaFilePath(decodeName(url))
+  return media.ok ? media.fullPath : null
+}
+
+/** Null when the address is broken off inside an escaped letter. */
+function decodeName({ pathname }: URL): string | null {
+  try {
+    return decodeURIComponent(pathname.replace(/^\/+/, ''))
+  } catch {
+    return null
+  }
+}
+
+async function isReadable(path: string): Promise<boolean> {
+  try {
+    await access(path)
+    return true
+  } catch {
+    return false
   }
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { RECORDING } from '#desktop/testing.ts'
 
-const STUDIO = 'build/testing/studio.js'
+export const STUDIO = 'build/testing/studio.js'
 const START_TIMEOUT_MS = 30_000
 
 export interface StudioWindowOptions {

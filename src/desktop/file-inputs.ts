@@ -1,0 +1,50 @@
+import type { Protocol } from 'devtools-protocol'
+import { chooseFiles, type FileFilter } from './dialogs.ts'
+import type { DesktopWindow } from './windows.ts'
+
+const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg']
+
+/** The browser's own file chooser has been seen to cancel every choice: the system's takes its place. */
+export async function answerFileInputs(window: DesktopWindow): Promise<void> {
+  const session = window.session()
+  session.on('Page.fileChooserOpened', (chooser) => {
+    answer(window, chooser).catch((error: unknown) => {
+      if (!window.isClosed()) console.error('[main] could not choose a file:', error)
+    })
+  })
+  await session.send('Page.setInterceptFileChooserDialog', { enabled: true })
+}
+
+async function answer(
+  window: DesktopWindow,
+  { backendNodeId, mode }: Protocol.Page.FileChooserOpenedEvent,
+): Promise<void> {
+  if (!backendNodeId) return
+  const session = window.session()
+  const { node } = await session.send('DOM.describeNode', { backendNodeId })
+  const attributes = node.attributes ?? []
+  const accept = attributes[attributes.indexOf('accept') + 1]
+  const files = await chooseFiles(
+    {
+      title: 'Open',
+      multiple: mode === 'selectMultiple',
+      filters: attributes.includes('accept') ? filtersOf(accept ?? '') : [],
+    },
+    window,
+  )
+  if (files.length > 0) await session.send('DOM.setFileInputFiles', { files, backendNodeId })
+}
+
+/** What an input accepts, as `image/png,image/jpeg` or `.json`, in the terms of a file dialog. */
+export function filtersOf(accept: string): FileFilter[] {
+  const extensions = accept
+    .split(',')
+    .map((kind) => kind.trim().toLowerCase())
+    .flatMap((kind) => {
+      if (kind === 'image/*') return IMAGE_EXTENSIONS
+      if (kind === 'image/jpeg') return ['jpg', 'jpeg']
+      return kind.replace(/^.*[./]/, '').replace(/\+.*$/, '')
+    })
+    .filter((extension) => extension !== '')
+  return extensions.length > 0 ? [{ name: 'Files', extensions: [...new Set(extensions)] }] : []
+}

@@ -1,0 +1,50 @@
+import { copyImageAt } from '#desktop/clipboard.ts'
+import { showMessageBox } from '#desktop/dialogs.ts'
+import { showPopUpMenu } from '#desktop/pop-up-menu.ts'
+import type { DesktopWindow, ImageClick } from '#desktop/windows.ts'
+import { copyImageFileToClipboard } from '#main/media/copy-image.ts'
+import { resolveAppMediaFilePath } from './url-schemes.ts'
+
+// Pictures from elsewhere, such as the samples of the recipe catalogue, have no menu.
+const OWN_IMAGE = /^(?:app-media:|data:image\/|blob:)/i
+
+/** A right click on one of the user's images offers to copy it. */
+export function attachContextMenu(window: DesktopWindow): void {
+  window.on('imageClicked', (click) => {
+    if (OWN_IMAGE.test(click.source)) void offerToCopy(window, click)
+  })
+}
+
+async function offerToCopy(window: DesktopWindow, click: ImageClick): Promise<void> {
+  const { x, y, drawn } = click
+  const choice = await showPopUpMenu(window, { x, y, items: [{ label: 'Copy Image', enabled: drawn }] })
+  if (choice === null) return
+  try {
+    await copyImage(window, click)
+  } catch (error) {
+    if (!window.isClosed()) await tellFailure(window, error)
+  }
+}
+
+/** A thumbnail stands for its file, which is copied in full size. */
+async function copyImage(window: DesktopWindow, click: ImageClick): Promise<void> {
+  const path = await resolveAppMediaFilePath(click.source)
+  if (path) await copyImageFileToClipboard(path)
+  else await copyImageAt(window, click)
+}
+
+async function tellFailure(window: DesktopWindow, error: unknown): Promise<void> {
+  const reason = error instanceof Error ? error.message : ''
+  await showMessageBox(
+    {
+      kind: 'error',
+      title: 'Lunet',
+      message: 'Could not copy image',
+      detail: reason || 'Please try again.',
+      buttons: ['OK'],
+      defaultButton: 'OK',
+      dismissButton: 'OK',
+    },
+    window,
+  )
+}

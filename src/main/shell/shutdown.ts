@@ -1,0 +1,54 @@
+import { showMessageBox } from '#desktop/dialogs.ts'
+import { holdQuitWhile, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
+import { allWindows } from '#desktop/windows.ts'
+import { closeDatabase } from '#main/core/database.ts'
+import { countActiveGenerations } from '#main/generation/generation-records.ts'
+import { findAppWindow } from './app-window.ts'
+
+type OpenWindow = () => Promise<void>
+
+let quitConfirmed = false
+let quitConfirmationPending = false
+
+/** Asks before images under way are lost, then stops the services in order. */
+export function arrangeShutdown(openWindow: OpenWindow): void {
+  holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation(openWindow))
+  onWindowsClosedForGood(closeDatabase)
+}
+
+/** Answers true while the quit has to wait for the user's answer. */
+export function requestQuitConfirmation(openWindow: OpenWindow): boolean {
+  if (quitConfirmationPending) return true
+  const count = countActiveGenerations()
+  if (count === 0) return false
+  quitConfirmationPending = true
+  const images = count === 1 ? '1 image is' : `${count} images are`
+  confirmQuitWhileGenerating(`${images} still being generated.`, openWindow)
+    .catch((error: unknown) => console.error('[main] could not confirm quit:', error))
+    .finally(() => {
+      quitConfirmationPending = false
+    })
+  return true
+}
+
+async function confirmQuitWhileGenerating(message: string, openWindow: OpenWindow): Promise<void> {
+  const answer = await showMessageBox(
+    {
+      kind: 'warning',
+      title: 'Images are still being generated',
+      message,
+      detail: 'If you quit now, they will be lost. The cost has already been charged.',
+      buttons: ['Keep working', 'Quit anyway'],
+      defaultButton: 'Keep working',
+      dismissButton: 'Keep working',
+    },
+    findAppWindow(),
+  )
+  if (answer === 'Quit anyway') {
+    quitConfirmed = true
+    await quit()
+  } else if (allWindows().every((window) => window.options.offScreen)) {
+    // Closing the last window had begun the quit.
+    await openWindow()
+  }
+}

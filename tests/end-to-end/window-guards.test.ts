@@ -1,0 +1,155 @@
+import assert from 'node:assert/strict'
+import { request } from 'node:http'
+import { after, before, test } from 'node:test'
+import { WebSocket } from 'ws'
+import { startStandIn, type StandIn } from '#stand-ins/stand-in.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+let studio: StudioWindow
+let stranger: StandIn
+before(async () => {
+  stranger = await startStandIn({
+    'GET /*': { body: '<h1>Elsewhere</h1>', headers: { 'content-type': 'text/html' } },
+  })
+  studio = await openStudioWindow()
+})
+after(async () => {
+  await studio?.close()
+  await stranger?.close()
+})
+
+/** Ways in which a page, or a script that got into it, could lead the window elsewhere. */
+const WAYS_OUT: Record<string, (url: string) => void> = {
+  'a changed location': (url) => {
+    location.href = url
+  },
+  'a pop-up': (url) => {
+    if (window.open(url) !== null) throw new Error('A window opened.')
+  },
+  'a link for a new tab': (url) => {
+    const link = document.body.appendChild(document.createElement('a'))
+    Object.assign(link, { href: url, target: '_blank' }).click()
+  },
+  'a link with Ctrl': (url) => {
+    const link = document.body.appendChild(document.createElement('a'))
+    link.href = url
+    link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true }))
+  },
+  'a form': (url) => {
+    const form = document.body.appendChild(document.createElement('form'))
+    form.action = url
+    form.submit()
+  },
+  'an inner frame': (url) => {
+    document.body.appendChild(document.createElement('iframe')).src = url
+  },
+  'an embedded object': (url) => {
+    document.body.appendChild(document.createElement('object')).data = url
+  },
+  'a refresh': (url) => {
+    const meta = document.head.appendChild(document.createElement('meta'))
+    Object.assign(meta, { httpEquiv: 'refresh', content: `0;url=${url}` })
+  },
+  'a request': (url) => {
+    fetch(url).catch(() => {})
+  },
+  'a page without an address': () => {
+    location.href = 'about:blank'
+  },
+  'a page made of data': () => {
+    location.href = URL.createObjectURL(new Blob(['<h1>Elsewhere</h1>'], { type: 'text/html' }))
+  },
+}
+
+for (const [way, take] of Object.entries(WAYS_OUT)) {
+  test(`${way} doesn't lead out of the studio`, async () => {
+    await studio.page
+      .evaluate(take, `${stranger.origin}/${encodeURIComponent(way)}`)
+      .catch((error: Error) => {
+        // The way out took the page along for a moment.
+        assert.match(error.message, /context was destroyed|navigation/i)
+      })
+    await studio.page.waitForTimeout(300)
+    await studio.page.waitForFunction(() => 'appBridge' in window)
+    assert.match(studio.page.url(), /^http:\/\/app\.lunet\.localhost\//)
+    assert.equal(studio.page.context().pages().length, 1)
+    assert.deepEqual(stranger.requests, [])
+  })
+}
+
+test('an inner frame of the same origin has no bridge', async () => {
+  const reached = await studio.page.evaluate(async () => {
+    const frame = document.createElement('iframe')
+    frame.src = '/index.html'
+    document.body.append(frame)
+    await new Promise((resolve) => {
+      setTimeout(resolve, 500)
+    })
+    try {
+      return 'appBridge' in (frame.contentWindow ?? {})
+    } catch {
+      return false
+    }
+  })
+  assert.equal(reached, false)
+})
+
+test('the bridge can neither be replaced nor changed by a script of the page', async () => {
+  const kept = await studio.page.evaluate(() => {
+    const { getAppVersion } = window.appBridge
+    const tries = [
+      () => Object.assign(window, { appBridge: {} }),
+      () => Object.assign(window.appBridge, { getAppVersion: () => 'forged' }),
+      () => Object.defineProperty(window, 'appBridge', { value: {} }),
+    ]
+    return tries.every((change) => {
+      try {
+        change()
+      } catch {
+        // Refused loudly, as it should be.
+      }
+      return window.appBridge.getAppVersion === getAppVersion
+    })
+  })
+  assert.equal(kept, true)
+})
+
+test('another program on this computer gets neither a file nor an answer', async () => {
+  const port = await serverPort()
+  const headers = { host: 'app.lunet.localhost', origin: 'http://app.lunet.localhost' }
+  assert.equal(await statusOf(port, '/index.html', headers), 403)
+  assert.equal(await statusOf(port, '/app-media/media/a.png', headers), 403)
+  assert.equal(await statusOf(port, '/index.html', { ...headers, cookie: 'lunet=guessed' }), 403)
+
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/bridge`, ['bridge', 'guessed'], { headers })
+  const outcome = await new Promise((resolve) => {
+    socket.on('open', () => resolve('open'))
+    socket.on('error', () => resolve('refused'))
+  })
+  assert.equal(outcome, 'refused')
+})
+
+function statusOf(port: number, path: string, headers: Record<string, string>): Promise<number | undefined> {
+  return new Promise((resolve, reject) => {
+    request({ host: '127.0.0.1', port, path, headers }, (response) => {
+      response.resume()
+      resolve(response.statusCode)
+    })
+      .on('error', reject)
+      .end()
+  })
+}
+
+/** The address that the page's own connection uses. */
+async function serverPort(): Promise<number> {
+  const session = await studio.page.context().newCDPSession(studio.page)
+  await session.send('Network.enable')
+  const port = new Promise<number>((resolve) => {
+    session.on(
+      'Network.responseReceived',
+      ({ response }) => response.remotePort && resolve(response.remotePort),
+    )
+  })
+  await studio.page.evaluate(() => fetch('/index.html'))
+  return port
+}

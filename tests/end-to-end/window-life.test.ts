@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict'
+import { execFileSync, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test, type TestContext } from 'node:test'
+import { openStudioWindow, STUDIO, type StudioWindow } from './support/studio-window.ts'
+
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-life-'))
+after(() => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }))
+
+async function openWindow(context: TestContext): Promise<StudioWindow> {
+  const studio = await openStudioWindow({ dataFolder })
+  context.after(() => studio.close())
+  return studio
+}
+
+function browserOf(studio: StudioWindow): number {
+  const children = execFileSync('pgrep', ['-P', String(studio.process.pid), '-f', 'remote-debugging-pipe'])
+  return Number(String(children).split('\n')[0])
+}
+
+async function gone(pid: number): Promise<void> {
+  while (existsSync(`/proc/${pid}`)) {
+    await new Promise((resolve) => {
+      setTimeout(resolve, 20)
+    })
+  }
+}
+
+test('a killed studio leaves no browser behind and starts again', async (context) => {
+  const studio = await openWindow(context)
+  const browser = browserOf(studio)
+  studio.process.kill('SIGKILL')
+  await gone(browser)
+
+  // A lock from a computer of another name would make the browser wait behind a question.
+  rmSync(join(dataFolder, 'browser', 'SingletonLock'), { force: true })
+  symlinkSync('another-computer-1', join(dataFolder, 'browser', 'SingletonLock'))
+  const next = await openWindow(context)
+  assert.equal(await next.page.evaluate(() => typeof window.appBridge), 'object')
+})
+
+test('a studio whose browser was killed ends', async (context) => {
+  const studio = await openWindow(context)
+  process.kill(browserOf(studio), 'SIGKILL')
+  const [code] = await once(studio.process, 'exit')
+  assert.equal(code, 0)
+})
+
+test('a second start hands over to the first', async (context) => {
+  const studio = await openWindow(context)
+  const second = spawnSync(process.execPath, [STUDIO], {
+    env: { ...process.env, LUNET_DATA_FOLDER: dataFolder },
+    encoding: 'utf8',
+  })
+  assert.equal(second.status, 0)
+  assert.match(second.stderr, /another instance already holds/)
+  assert.equal(studio.process.exitCode, null)
+})
+
+test('closing the window ends the studio', async (context) => {
+  const studio = await openWindow(context)
+  const session = await studio.page.context().newCDPSession(studio.page)
+  const ended = once(studio.process, 'exit')
+  await session.send('Page.close')
+  assert.deepEqual(await ended, [0, null])
+})
