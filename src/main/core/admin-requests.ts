@@ -1,6 +1,7 @@
 import { createHmac, randomUUID } from 'node:crypto'
 import type { AdminMessage } from '#bridge/admin-messages.ts'
 import type { AppVersionInfo } from '#bridge/app-versions.ts'
+import { FEEDBACK_MAX_LENGTH } from '#bridge/feedback.ts'
 import type { ContactCallSource } from '#bridge/onboarding.ts'
 import { appVersion } from '#desktop/app.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
@@ -11,7 +12,6 @@ import { packageSetting } from './package-settings.ts'
 import { getSetting, setSetting } from './settings.ts'
 
 const REQUEST_TIMEOUT_MS = 15_000
-export const FEEDBACK_MAX_LENGTH = 2000
 
 /** The maker's latest message, or null when there is nothing to show. */
 export async function fetchLatestAdminMessage(): Promise<AdminMessage | null> {
