@@ -12,9 +12,18 @@ export interface DriveStatus {
   counts: { pending: number; uploading: number; failed: number; done: number }
 }
 
+/** Null while the file was never queued. */
+export type DriveUploadStatus = 'pending' | 'uploading' | 'done' | 'failed' | null
+
+export interface DriveItemStatus {
+  status: DriveUploadStatus
+  /** The file is of a kind that is uploaded. */
+  eligible: boolean
+}
+
 /** What one change was about, beside the new status. */
 export type DriveStatusEvent =
-  | { type: 'item'; fileName: string; status: string }
+  | { type: 'item'; fileName: string; status: DriveUploadStatus }
   | { type: 'failed'; fileName: string; code: string }
   | { type: 'needs_reconnect' }
 
@@ -37,8 +46,18 @@ export const gdriveMembers = {
   ),
   setDriveFolderName: request<[name: string], StatusAnswer>('gdrive:set-folder-name', asIs),
   retryFailedDriveUploads: request<[], IpcResult<{ requeued: number }>>('gdrive:retry-failed', nothing),
-  getDriveItemStatuses: request<[fileNames: string[]], unknown>('gdrive:item-statuses', asIs),
-  syncDriveFile: request<[fileName: string], unknown>('gdrive:sync-file', asIs),
-  verifyDriveFile: request<[fileName: string], unknown>('gdrive:verify-file', asIs),
+  getDriveItemStatuses: request<
+    [fileNames: string[]],
+    IpcResult<{ statuses: Record<string, DriveItemStatus> }>
+  >('gdrive:item-statuses', asIs),
+  syncDriveFile: request<[fileName: string], IpcResult<{ status: DriveUploadStatus }>>(
+    'gdrive:sync-file',
+    asIs,
+  ),
+  /** Looks whether an uploaded file is still on the drive. */
+  verifyDriveFile: request<[fileName: string], IpcResult<{ status: DriveUploadStatus }>>(
+    'gdrive:verify-file',
+    asIs,
+  ),
   onDriveStatus: subscription('gdrive:status-changed'),
 }

@@ -1,5 +1,16 @@
 import { parameterValues, type SupportedParameters } from './admin-models.ts'
 
+/** What is on offer wherever a ratio is chosen. */
+export const ASPECT_RATIO_CHOICES = [
+  { id: '1:1', name: '1:1 (Square)' },
+  { id: '4:5', name: '4:5 (Portrait)' },
+  { id: '5:4', name: '5:4 (Landscape)' },
+  { id: '9:16', name: '9:16 (Vertical)' },
+  { id: '16:9', name: '16:9 (Wide)' },
+  { id: '3:2', name: '3:2 (Landscape)' },
+  { id: '2:3', name: '2:3 (Portrait)' },
+] as const
+
 /** Width divided by height of a text such as `16:9`; null for `auto` and everything else that is no ratio. */
 export function ratioValue(ratio: string): number | null {
   const parts = ratio.split(':').map(Number)
@@ -32,4 +43,11 @@ export function modelAspectRatios(
     (ratio) => ratioValue(ratio) !== null,
   )
   return ratios.length > 0 ? ratios : null
+}
+
+/** The choices that a model takes; all of them when it names none that we offer. */
+export function offeredAspectRatios(model: Parameters<typeof modelAspectRatios>[0]): string[] {
+  const all = ASPECT_RATIO_CHOICES.map(({ id }) => id)
+  const supported = all.filter((ratio) => modelAspectRatios(model)?.includes(ratio))
+  return supported.length > 0 ? supported : all
 }
