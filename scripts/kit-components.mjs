@@ -3,15 +3,10 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 
 const root = new URL('../', import.meta.url)
-const folder = new URL('node_modules/@nuxt/ui/dist/runtime/components/', root)
-
-const names = readdirSync(folder)
-  .filter((file) => file.endsWith('.vue'))
-  .map((file) => file.slice(0, -'.vue'.length))
-  .toSorted()
-const components = names.map(
-  (name) => `    U${name}: typeof import('@nuxt/ui/components/${name}.vue')['default']`,
-)
+const components = [
+  ...listComponents('components', '@nuxt/ui/components'),
+  ...listComponents('vue/components/color-mode', '@nuxt/ui/runtime/vue/components/color-mode'),
+]
 
 writeFileSync(
   new URL('src/interface/types/kit-components.d.ts', root),
@@ -25,4 +20,10 @@ ${components.join('\n')}
 }
 `,
 )
-console.log(`${names.length} components listed`)
+console.log(`${components.length} components listed`)
+
+function listComponents(folder, importPath) {
+  return readdirSync(new URL(`node_modules/@nuxt/ui/dist/runtime/${folder}`, root))
+    .filter((file) => file.endsWith('.vue'))
+    .map((file) => `    U${file.slice(0, -'.vue'.length)}: typeof import('${importPath}/${file}')['default']`)
+}

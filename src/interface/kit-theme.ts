@@ -26,6 +26,13 @@ export const kitTheme = {
       base: 'transition-[color,background-color,border-color,box-shadow,transform,scale] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97]',
     },
   },
+  card: { slots: { header: 'sm:px-5', body: 'sm:p-5', footer: 'sm:px-5' } },
+  table: {
+    slots: {
+      th: 'px-3 py-2.5 text-xs font-medium text-muted first:ps-5 last:pe-5',
+      td: 'px-3 py-2.5 first:ps-5 last:pe-5',
+    },
+  },
   slider: {
     slots: {
       root: 'cursor-pointer',

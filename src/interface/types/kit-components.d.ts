@@ -126,6 +126,8 @@ declare module 'vue' {
     UTooltip: typeof import('@nuxt/ui/components/Tooltip.vue')['default']
     UTree: typeof import('@nuxt/ui/components/Tree.vue')['default']
     UUser: typeof import('@nuxt/ui/components/User.vue')['default']
+    UColorModeSelect: typeof import('@nuxt/ui/runtime/vue/components/color-mode/ColorModeSelect.vue')['default']
+    UColorModeSwitch: typeof import('@nuxt/ui/runtime/vue/components/color-mode/ColorModeSwitch.vue')['default']
     RouterLink: typeof import('vue-router')['RouterLink']
     RouterView: typeof import('vue-router')['RouterView']
   }
