@@ -144,6 +144,10 @@ export function listTierModelIds(tier: ChatTier): string[] {
     : [getInternalModelByIntelligence(level).id]
 }
 
+export function firstTierModelId(tier: ChatTier): string {
+  return listTierModelIds(tier)[0] ?? HAIKU_FALLBACK_ID
+}
+
 export function getInternalModelByIntelligence(level: number): InternalModel {
   const notForChat = nonChatInternalModelIds()
   const candidates = listInternalModels().filter(

@@ -55,3 +55,11 @@ export function setCreativeStores(given: Partial<CreativeStores>): void {
 export function creativeStores(): CreativeStores {
   return stores
 }
+
+/** Texts that the user wrote, the blank ones left out. */
+export function joinTexts(texts: readonly string[], separator: string): string {
+  return texts
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join(separator)
+}

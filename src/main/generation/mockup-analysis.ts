@@ -1,0 +1,78 @@
+import type { MockupAnalysisRequest, MockupSuggestions } from '#bridge/mockup.ts'
+import {
+  assembleMockupPrompt,
+  mockupCustomBase,
+  mockupFidelity,
+  type MockupSlot,
+  planMockup,
+} from '#shared/mockup-plan.ts'
+import { creativeStores, joinTexts } from './creative-stores.ts'
+import { classifyMockup, describeImage } from './mockup-facts.ts'
+import { gateScenes } from './mockup-gate.ts'
+import { writeScenes } from './mockup-scenes.ts'
+
+const BRAND_SET_MAX_CHARS = 400
+const BRAND_ESSENCE_MAX_CHARS = 900
+
+/** Three mockup scenes for an image, ready to be drawn with the image as their reference. */
+export async function analyzeMockup(request: Required<MockupAnalysisRequest>): Promise<MockupSuggestions> {
+  const { brandId, ...named } = request
+  const analysis = { ...named, brandIds: brandId ? [brandId] : undefined }
+  const facts = await describeImage(analysis)
+  const decision = await classifyMockup(analysis, facts)
+  const plan = planMockup(decision)
+  const material = { facts, decision, brandWorld: brandWorld(brandId) }
+  const drafts = await writeScenes(analysis, material, plan)
+  const scenes = await gateScenes(analysis, material, plan, drafts)
+  return {
+    source: decision.source,
+    textRisk: decision.textRisk,
+    fidelity: mockupFidelity(decision),
+    generalPrompt: mockupCustomBase(plan, brandSet(brandId)),
+    options: plan.map((slot, index) => {
+      const { title = '', prompt = '' } = scenes[index] ?? {}
+      return {
+        id: optionId(slot),
+        slot: slot.kind,
+        title,
+        prompt: assembleMockupPrompt(prompt, mockupFidelity(decision, slot.kind)),
+        aspectRatio: slot.aspectRatio,
+      }
+    }),
+  }
+}
+
+function optionId({ kind, carrier }: MockupSlot): string {
+  return `${kind}-${carrier}`.replaceAll('_', '-')
+}
+
+/** The brand in a few words, for scenes that the user describes. */
+export function brandSet(brandId: string | null): string {
+  const brand = brandId ? creativeStores().getBrand(brandId) : null
+  if (!brand) return ''
+  const signature = brand.creativePlatform?.photographicSignature.trim()
+  return (signature || joinTexts([brand.industry, brand.imageryNote], '. ')).slice(0, BRAND_SET_MAX_CHARS)
+}
+
+/** The brand as the scene writer gets it. */
+export function brandWorld(brandId: string | null): string {
+  const brand = brandId ? creativeStores().getBrand(brandId) : null
+  if (!brand || !brandId) return ''
+  const { name, industry, creativePlatform: platform, avoidList } = brand
+  const look = platform
+    ? [
+        platform.centralIdea && `Idea: ${platform.centralIdea}`,
+        platform.photographicSignature && `Photographic signature: ${platform.photographicSignature}`,
+        platform.colorLogic && `Colour logic: ${platform.colorLogic}`,
+      ]
+    : [
+        (
+          creativeStores().getBrandEssence(brandId) ||
+          joinTexts([brand.companyDescription, brand.imageryNote], ' ')
+        ).slice(0, BRAND_ESSENCE_MAX_CHARS),
+      ]
+  const avoid = avoidList.trim()
+  return [`Brand: ${name}${industry && ` (${industry})`}.`, ...look, avoid && `Avoid: ${avoid}`]
+    .filter(Boolean)
+    .join('\n')
+}

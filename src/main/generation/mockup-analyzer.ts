@@ -1,0 +1,59 @@
+import type { ChatCompletionOptions } from '#main/core/chat-completion.ts'
+import { askLanguageModel } from '#main/core/language-model.ts'
+import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
+
+const MOCKUP_ANALYZER_TIMEOUT_MS = 60_000
+const MOCKUP_IMAGE_MAX_DIMENSION = 1536
+
+/** One analysis: the image, the model that looks at it, and how its calls are named in the log. */
+export interface MockupAnalysis {
+  fileName: string
+  modelId: string
+  /** The language of the scenes' titles. */
+  locale: string
+  brandIds: string[] | undefined
+  recipeId: string
+  recipeTitle: string
+  taskKey: string
+  taskLabel: string
+}
+
+export interface AnalyzerStep extends Required<
+  Pick<ChatCompletionOptions, 'system' | 'user' | 'responseFormat' | 'maxTokens'>
+> {
+  label: string
+}
+
+/** Shows the image to the analyzer model and answers its reply, read as JSON. */
+export function analyzerCall(analysis: MockupAnalysis, step: AnalyzerStep): Promise<unknown> {
+  const { fileName, modelId, brandIds, recipeId, recipeTitle, taskKey, taskLabel } = analysis
+  const { label, ...question } = step
+  return askLanguageModel(
+    {
+      kind: 'analysis',
+      modelId,
+      source: 'ui',
+      prompt: `Mockup ${label}`,
+      recipeId,
+      recipeTitle,
+      taskKey,
+      taskLabel: `${taskLabel}: ${label}`,
+      brandIds,
+    },
+    {
+      ...question,
+      attachments: [{ kind: 'image', fileName, maxDimension: MOCKUP_IMAGE_MAX_DIMENSION }],
+      timeoutMs: MOCKUP_ANALYZER_TIMEOUT_MS,
+    },
+    readJsonReply,
+  )
+}
+
+function readJsonReply(reply: string | null): unknown {
+  if (!reply) throw new Error(OPENROUTER_EMPTY_RESPONSE)
+  const object = reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1)
+  const parsed = parseJsonOrNull(reply) ?? parseJsonOrNull(object)
+  if (parsed === null) throw new Error('The analyzer did not return valid JSON.')
+  return parsed
+}
