@@ -134,6 +134,8 @@ async function inferTile(
   const output = await runOnImage(session, tile.planes, tile.width, tile.height)
   if (!output || output.length < tile.rgb.length) throw new Error('Model returned no usable image.')
   interleave(output, tile.rgb)
+  // Left to the garbage collector, the outputs of many tiles would pile up beside the picture.
+  if (output.buffer instanceof ArrayBuffer) output.buffer.transfer(0)
   if (scale === ESRGAN_FACTOR) return tile.rgb
   const width = tile.width * ESRGAN_FACTOR
   const height = tile.height * ESRGAN_FACTOR

@@ -21,7 +21,8 @@ export async function encodeForLibrary(
 ): Promise<LibraryEncoding> {
   for (const [format, encode] of hasAlpha ? ALPHA_LADDER : OPAQUE_LADDER) {
     if (skipPng && format === 'png') continue
-    const data = await encode(image.clone())
+    // Not on a clone: that would copy all pixels of an image that was made from raw ones.
+    const data = await encode(image)
       .toBuffer()
       .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
     if (data && data.length <= limit) return { data, format }
