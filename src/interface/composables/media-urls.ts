@@ -9,9 +9,9 @@ export function mediaThumbUrl(fileName: string): string {
 }
 
 /**
- * Media share the page's own origin, so that a canvas may read their pixels. `host` is the one of the
- * `app-media` scheme, by which the main process knows them.
+ * What the main process knows as `app-media://HOST/NAME`. The page finds it under a path of its own origin, so
+ * that a canvas may read the pixels.
  */
 export function mediaUrl(host: 'media' | 'thumb' | 'svg-master' | 'social-thumb', name: string): string {
-  return `/${host}/${encodeURIComponent(name)}`
+  return `/app-media/${host}/${encodeURIComponent(name)}`
 }

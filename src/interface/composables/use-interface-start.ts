@@ -7,6 +7,7 @@ import { useAppUpdateNotice } from './use-app-update-notice.ts'
 import { useBrandDiscoveryFocus } from './use-brand-discovery-focus.ts'
 import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
 import { useLaunchChecks } from './use-launch-checks.ts'
+import { watchDriveFailures } from './watch-drive-failures.ts'
 
 /** What the interface does once it stands. The hidden windows that draw posts do nothing of it. */
 export function useInterfaceStart(): void {
@@ -24,6 +25,7 @@ export function useInterfaceStart(): void {
     stops.push(
       optionalBridge.onOpenBrand?.(openBrand),
       useBrandSettledToasts(),
+      watchDriveFailures(),
       useAppUpdateNotice(),
       optionalBridge.onRuntimeRefreshed?.((event) => {
         if (event.models) models.applySnapshot(event.models)
