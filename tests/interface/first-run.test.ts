@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { createApp } from 'vue'
+import { routerKey, type Router } from 'vue-router'
 
 const stored = new Map<string, string>()
 const settings = new Map<string, string>()
@@ -98,3 +100,37 @@ test('changed terms ask again, whichever copy knows of the acceptance', async ()
     assert.ok(acceptedAt.value! > 5)
   }
 })
+
+test('a tour is over for good once finished or skipped, and a replay leads back to its screen', async () => {
+  const first = await startTour('/library')
+  first.tour.start(['intro', 'model'])
+  first.tour.back()
+  assert.equal(first.tour.step.value, 'intro')
+  first.tour.next()
+  first.tour.stop()
+  assert.equal((await startTour('/')).tour.isComplete.value, false, 'leaving its screen only interrupts it')
+
+  first.tour.start(['intro', 'model'])
+  first.tour.next()
+  first.tour.next()
+  assert.equal(first.tour.isActive.value, false)
+  stored.clear()
+  const second = await startTour('/library')
+  assert.equal(second.tour.isComplete.value, true)
+  assert.deepEqual([second.tour.claimBootstrap(), second.tour.claimBootstrap()], [true, false])
+
+  await second.tour.replay()
+  assert.deepEqual(second.visited, ['/'])
+  assert.equal(second.tour.claimBootstrap(), true)
+  assert.equal((await startTour('/')).tour.isComplete.value, false)
+})
+
+async function startTour(path: string) {
+  const module = await startStore<typeof import('../../src/interface/stores/tutorials.ts')>('tutorials.ts')
+  const visited: string[] = []
+  const router = { currentRoute: { value: { path } }, push: async (to: string) => void visited.push(to) }
+  const app = createApp({}).provide(routerKey, router as unknown as Router)
+  const tour = app.runWithContext(() => module.useTutorial('generating'))
+  await new Promise(setImmediate)
+  return { tour, visited }
+}
