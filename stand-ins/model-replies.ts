@@ -29,6 +29,46 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string) => string }[]
     reply: () =>
       '- Scene: soft evening light from the left\n- Ref 1: take the subject; leave out its background',
   },
+  {
+    system: /^You are the creative director on this image/,
+    reply: (user) =>
+      JSON.stringify({
+        summary: `${user.trim().replace(/\.$/, '')}, caught in the first light of the day.`,
+        fields: [
+          { label: 'SETTING', value: 'a quiet room with one tall window on the left' },
+          { label: 'LIGHT', value: 'low sun through the window, long shadows to the right' },
+          { label: 'FRAMING', value: 'eye level, the subject sharp, the wall behind it soft' },
+        ],
+      }),
+  },
+  {
+    system: /^You describe ONE image for a mockup planner/,
+    reply: () =>
+      JSON.stringify({
+        subject: 'A flat illustration with one large shape in the middle',
+        visibleText: '',
+        style: 'contemporary screen print',
+        palette: 'two bright colours on a pale ground',
+        background: 'none',
+        orientation: 'portrait, about 4:5',
+        intendedUse: 'an art print',
+        physical: false,
+        sourceGuess: 'artwork',
+        textAmount: 'none',
+      }),
+  },
+  {
+    system: /^You are a mockup photographer and set designer/,
+    reply: (user) => {
+      const slots = [...user.matchAll(/^- slot (\d+) · \w+ · on ([^·]+) ·/gm)]
+      const options = slots.map(([, slot, carrier]) => ({
+        slot: Number(slot),
+        title: `A morning with ${carrier}`,
+        prompt: `The reference artwork as ${carrier} fills most of the frame. It stands in a tiled stairwell with an oak handrail. Low sun falls through a side window, warm and hard. Seen at eye level through a normal lens.`,
+      }))
+      return JSON.stringify({ options })
+    },
+  },
 ]
 
 export function replyToChat(request: ChatRequest): string {

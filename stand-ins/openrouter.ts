@@ -144,3 +144,18 @@ function keyOf(request: ReceivedRequest): string {
 function refusal(code: number, message: string): Answer {
   return { status: code, body: { error: { code, message } } }
 }
+
+export const CHAT_ROUTE = 'POST /api/v1/chat/completions'
+export const DECISIONS_ROUTE = 'POST /api/alpha/decisions'
+
+/** A scripted reply of a language model; what isn't text goes out as JSON. */
+export function chatAnswer(content: unknown): Answer {
+  const text = typeof content === 'string' || content === null ? content : JSON.stringify(content)
+  const choices = [{ message: { role: 'assistant', content: text }, finish_reason: 'stop' }]
+  return { body: { id: 'gen-scripted', choices, usage: { cost: 0.01 } } }
+}
+
+/** Scripted answers of the decision model, by question. */
+export function decisionAnswer(answers: Record<string, unknown>): Answer {
+  return { body: { model: 'scripted', answers, usage: { cost: 0.001 } } }
+}

@@ -1,3 +1,4 @@
+import { failureOf } from '#main/media/failure.ts'
 import { runChatCompletion, type ChatCompletionOptions } from './chat-completion.ts'
 import { type PaidCallRequest, runPaidCall, settlePaidCall } from './paid-call.ts'
 
@@ -23,10 +24,7 @@ export async function askLanguageModel<T>(
   try {
     answer = read(reply)
   } catch (error) {
-    settlePaidCall(result.logRowId, {
-      ok: false,
-      error: error instanceof Error ? error.message : String(error),
-    })
+    settlePaidCall(result.logRowId, failureOf(error))
     throw error
   }
   settlePaidCall(result.logRowId, { ok: true })

@@ -83,7 +83,8 @@ function sendConditions(request: PaidCallRequest, apiKey: string | null) {
     modelId: request.modelId,
     hasApiKey: apiKey !== null,
     estimatedCostUsd: request.estimatedCostUsd,
-    referenceCount: request.referenceFileNames?.length ?? 0,
+    // The catalogue tells how many references a model can draw from, not how many images a chat model can see.
+    referenceCount: request.kind === 'image' ? (request.referenceFileNames?.length ?? 0) : 0,
   }
 }
 

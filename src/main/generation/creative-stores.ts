@@ -63,3 +63,8 @@ export function joinTexts(texts: readonly string[], separator: string): string {
     .filter(Boolean)
     .join(separator)
 }
+
+/** The same as one paragraph. A text that ends its own sentence gets no second full stop. */
+export function joinSentences(texts: readonly string[]): string {
+  return joinTexts(texts, '. ').replaceAll(/([.!?…])\. /g, '$1 ')
+}

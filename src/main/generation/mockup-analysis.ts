@@ -6,7 +6,7 @@ import {
   type MockupSlot,
   planMockup,
 } from '#shared/mockup-plan.ts'
-import { creativeStores, joinTexts } from './creative-stores.ts'
+import { creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
 import { classifyMockup, describeImage } from './mockup-facts.ts'
 import { gateScenes } from './mockup-gate.ts'
 import { writeScenes } from './mockup-scenes.ts'
@@ -51,7 +51,7 @@ export function brandSet(brandId: string | null): string {
   const brand = brandId ? creativeStores().getBrand(brandId) : null
   if (!brand) return ''
   const signature = brand.creativePlatform?.photographicSignature.trim()
-  return (signature || joinTexts([brand.industry, brand.imageryNote], '. ')).slice(0, BRAND_SET_MAX_CHARS)
+  return (signature || joinSentences([brand.industry, brand.imageryNote])).slice(0, BRAND_SET_MAX_CHARS)
 }
 
 /** The brand as the scene writer gets it. */

@@ -1,4 +1,5 @@
 import { decide } from '#main/core/decisions.ts'
+import { failureOf } from '#main/media/failure.ts'
 import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/decisions.ts'
 import type { MockupSlot } from '#shared/mockup-plan.ts'
 import type { MockupAnalysis } from './mockup-analyzer.ts'
@@ -33,7 +34,7 @@ export async function gateScenes(
     const rewritten = await writeScenes(analysis, material, failing, rewriteText(failures, scenes))
     return scenes.map((scene) => rewritten.find(({ slot }) => slot === scene.slot) ?? scene)
   } catch (error) {
-    console.warn('[mockup-gate] rewrite failed; keeping the first draft:', error)
+    console.warn('[mockup-gate] rewrite failed; keeping the first draft:', failureOf(error).error)
     return scenes
   }
 }

@@ -1,4 +1,5 @@
 import { type DecisionResult, decide } from '#main/core/decisions.ts'
+import { failureOf } from '#main/media/failure.ts'
 import {
   buildClassifyQuestions,
   NEUTRAL_CLASSIFICATION,
@@ -45,7 +46,7 @@ async function withinDeadline(decision: Promise<DecisionResult>): Promise<Decisi
   try {
     return await Promise.race([decision, timeout])
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return failureOf(error)
   } finally {
     clearTimeout(timer)
   }

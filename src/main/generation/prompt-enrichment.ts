@@ -10,7 +10,7 @@ import {
   type EnrichContext,
   styleFamily,
 } from '#shared/prompt-enrich.ts'
-import { type BrandForPrompts, creativeStores, joinTexts } from './creative-stores.ts'
+import { type BrandForPrompts, creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
 import { classifyPrompt } from './prompt-classification.ts'
 
 const ENRICH_TIMEOUT_MS = 60_000
@@ -89,6 +89,6 @@ function outfitOf(fields: { top: string; bottom: string; shoes: string; accessor
 function brandVibe(brandId: string, brand: BrandForPrompts): string {
   const { industry, companyDescription, imageryNote } = brand
   return (
-    creativeStores().getBrandEssence(brandId) || joinTexts([industry, companyDescription, imageryNote], '. ')
+    creativeStores().getBrandEssence(brandId) || joinSentences([industry, companyDescription, imageryNote])
   )
 }

@@ -1,6 +1,7 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { firstTierModelId } from '#main/core/admin-models.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
+import { failureOf } from '#main/media/failure.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
 import { normalizeSceneNotes, SCENE_THINK_SYSTEM } from '#shared/scene-notes.ts'
@@ -39,8 +40,7 @@ export async function sceneNotesForGeneration(request: GenerationBatchRequest): 
       orchestrationId: request.orchestrationId ?? null,
     })
   } catch (error) {
-    const reason = error instanceof Error ? error.message : error
-    console.warn('[scene-think] check failed, generating without notes:', reason)
+    console.warn('[scene-think] check failed, generating without notes:', failureOf(error).error)
     return null
   }
 }

@@ -70,7 +70,7 @@ test('every refusal sends nothing, says why and leaves its row', async () => {
   ][] = [
     ['paused', null, {}, () => (setGenerationPaused(true), () => setGenerationPaused(false))],
     ['model_missing', 'model_unavailable', { modelId: 'no/model' }],
-    ['model_missing', 'model_unavailable', { referenceFileNames: ['a.png'] }],
+    ['model_missing', 'model_unavailable', { kind: 'image', referenceFileNames: ['a.png'] }],
     [
       'insufficient_balance',
       'no_credits',

@@ -1,0 +1,107 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, test } from 'node:test'
+import sharp from 'sharp'
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { setCreativeStores } from '#main/generation/creative-stores.ts'
+import { remember, sceneNotesForGeneration } from '#main/generation/scene-check.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { readChatRequest } from '../../support/chat-requests.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+  for (const [name, width] of [
+    ['cat.png', 900],
+    ['lamp.png', 300],
+  ] as const) {
+    const image = sharp({ create: { width, height: 300, channels: 3, background: '#808080' } })
+    await writeGeneratedMediaFile(name, await image.png().toBuffer())
+  }
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+})
+
+const RAIN: GenerationBatchRequest = {
+  prompt: ' The cat under the lamp in the rain ',
+  modelId: 'bytedance/seedream-5',
+  aspectRatio: '1:1',
+  think: true,
+  referenceFileNames: ['cat.png', 'lamp.png'],
+  source: 'mcp',
+}
+const checks = () => openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+
+test('the same picture started twice is checked once, with its references in order', async () => {
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('Scene notes:\n* Scene: wet ground'))
+  const notes = await Promise.all([sceneNotesForGeneration(RAIN), sceneNotesForGeneration(RAIN)])
+  assert.deepEqual(notes, ['- Scene: wet ground', '- Scene: wet ground'])
+
+  const [check, ...more] = checks()
+  assert.equal(more.length, 0)
+  assert.equal(
+    check?.user,
+    'User prompt:\nThe cat under the lamp in the rain\n\nReference images attached below, in order: Ref 1, Ref 2.',
+  )
+  const sizes = check?.images.map(async (url) => {
+    const { width } = await sharp(Buffer.from(url.split(',')[1] ?? '', 'base64')).metadata()
+    return width
+  })
+  assert.deepEqual(await Promise.all(sizes ?? []), [768, 300])
+  const row = getDatabase().prepare('SELECT source, status, reference_file_names FROM generated_images').get()
+  assert.deepEqual(
+    { ...row },
+    {
+      source: 'mcp',
+      status: 'completed',
+      reference_file_names: '["cat.png","lamp.png"]',
+    },
+  )
+})
+
+test('a check that fails leaves no notes, and the next start tries again', async () => {
+  const request = { ...RAIN, prompt: 'The cat in the snow' }
+  openRouter.answerOnce(CHAT_ROUTE, { status: 500, body: {} })
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('NONE'))
+  assert.equal(await sceneNotesForGeneration(request), null)
+  assert.equal(await sceneNotesForGeneration(request), null)
+  assert.equal(await sceneNotesForGeneration(request), null)
+  assert.equal(checks().length, 2)
+})
+
+test('nothing is asked without the wish, a prompt or references', async () => {
+  const cases = [
+    { ...RAIN, think: false },
+    { ...RAIN, prompt: ' ' },
+    { ...RAIN, referenceFileNames: [] },
+  ]
+  for (const request of cases) assert.equal(await sceneNotesForGeneration(request), null)
+  setCreativeStores({
+    resolveGenerationCharacter: () => {
+      throw new Error('Use one character per scene for now.')
+    },
+  })
+  assert.equal(await sceneNotesForGeneration({ ...RAIN, prompt: '@Anna and @Jan' }), null)
+  assert.equal(checks().length, 0)
+})
+
+test('a mentioned character alone gives references', async () => {
+  setCreativeStores({
+    resolveGenerationCharacter: (request) => ({ ...request, referenceFileNames: ['cat.png'] }),
+  })
+  assert.ok(await sceneNotesForGeneration({ ...RAIN, prompt: '@Anna at sea', referenceFileNames: [] }))
+  assert.match(checks()[0]?.user ?? '', /in order: Ref 1\.$/)
+})
+
+test('old checks are forgotten, the earliest first', async () => {
+  const request = { ...RAIN, prompt: '@Anna on ice' }
+  await sceneNotesForGeneration(request)
+  for (let index = 0; index < 50; index += 1) remember(`other ${index}`, Promise.resolve(null))
+  await sceneNotesForGeneration(request)
+  assert.equal(checks().length, 2)
+})
