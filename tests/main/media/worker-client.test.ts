@@ -11,6 +11,8 @@ import { startModelHub } from '#stand-ins/model-hub.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
+// A temporary folder of its own: other tests leave and remove files in the common one.
+process.env['TMPDIR'] = studio.userData
 migrateAppSettings()
 const hub = await startModelHub()
 process.env['LUNET_LOCAL_MODELS'] = hub.setting
