@@ -22,6 +22,7 @@ import {
   type ImageTransformInput,
   type ImageTransformOptions,
 } from './image-transforms.ts'
+import { resolveMediaFilePath } from './media-folder.ts'
 
 /** A change of the files' content or names needs a new one. */
 const CACHE_VERSION = 1
@@ -61,6 +62,14 @@ export async function getOrCreateImageThumbnail(
   } catch (error) {
     return failureOf(error)
   }
+}
+
+/** For a file that has just been written. Nobody waits for it, and the file is fine without it. */
+export async function prepareLibraryThumbnail(fileName: string): Promise<void> {
+  const source = canCreateImageThumbnail(fileName) && (await resolveMediaFilePath(fileName))
+  if (!source || !source.ok) return
+  const thumbnail = await getOrCreateImageThumbnail({ kind: 'path', path: source.fullPath })
+  if (!thumbnail.ok) console.error('[thumbnail]', fileName, thumbnail.error)
 }
 
 interface ThumbnailPlace {
