@@ -1,0 +1,134 @@
+import { escapeXmlAttribute } from './svg-text.ts'
+import { decimal } from './pattern-paths.ts'
+import type { PatternRecipe } from './pattern-recipes.ts'
+import { drawTile, patternElement } from './pattern-tile.ts'
+
+const REPEAT_MAX_TILES = 8
+const MAX_DENOMINATOR = 64
+
+/** An upright rectangle that continues the pattern without seams on all four sides. */
+export interface RepeatFrame {
+  width: number
+  height: number
+  /** The tiling's angle inside the rectangle, in degrees. */
+  rotate: number
+}
+
+/** The smallest such rectangle whose angle comes close to the one asked for. */
+export function patternRepeatFrame(tileWidth: number, tileHeight: number, rotation: number): RepeatFrame {
+  const target = wrapDegrees(rotation, 360)
+  const longer = Math.max(tileWidth, tileHeight)
+  const limit = REPEAT_MAX_TILES * longer
+  const ratio = smallFraction(tileWidth ** 2 / tileHeight ** 2)
+  let best: RepeatFrame = { width: tileWidth, height: tileHeight, rotate: 0 }
+  let bestScore = Number.POSITIVE_INFINITY
+  for (const [i, j] of latticeSteps(tileWidth, tileHeight, ratio ? limit : 0)) {
+    const { p, q } = ratio ?? { p: 1, q: 1 }
+    const divisor = greatestDivisor(j * q, i * p) || 1
+    const [k, l] = [(-j * q) / divisor, (i * p) / divisor]
+    const width = Math.hypot(i * tileWidth, j * tileHeight)
+    const height = Math.hypot(k * tileWidth, l * tileHeight)
+    if (Math.max(width, height) > limit + 1e-6) continue
+    const upright = wrapDegrees((-Math.atan2(j * tileHeight, i * tileWidth) * 180) / Math.PI, 180)
+    for (const angle of [upright - 180, upright, upright + 180, upright + 360]) {
+      const score = Math.abs(angle - target) + 0.25 * (Math.max(width, height) / longer - 1)
+      if (score < bestScore) {
+        best = { width, height, rotate: wrapDegrees(angle, 360) }
+        bestScore = score
+      }
+    }
+  }
+  return best
+}
+
+/** Steps along the tile's lattice, as counts of tiles. A limit of 0 leaves the tile's own two sides. */
+function latticeSteps(tileWidth: number, tileHeight: number, limit: number): [number, number][] {
+  const steps: [number, number][] = [
+    [1, 0],
+    [0, 1],
+  ]
+  if (limit === 0) return steps
+  const down = Math.floor(limit / tileHeight)
+  for (let i = 0; i <= Math.floor(limit / tileWidth); i += 1) {
+    for (let j = -down; j <= down; j += 1) {
+      if ((i > 0 || j > 0) && greatestDivisor(i, j) === 1) steps.push([i, j])
+    }
+  }
+  return steps
+}
+
+export function smallFraction(value: number): { p: number; q: number } | null {
+  for (let q = 1; q <= MAX_DENOMINATOR; q += 1) {
+    const p = Math.round(value * q)
+    if (p > 0 && Math.abs(p / q - value) < 1e-9 * value) return { p, q }
+  }
+  return null
+}
+
+function greatestDivisor(a: number, b: number): number {
+  return b === 0 ? Math.abs(a) : greatestDivisor(b, a % b)
+}
+
+function wrapDegrees(angle: number, turn: number): number {
+  return ((angle % turn) + turn) % turn
+}
+
+/**
+ * One repeat unit of a pattern. `sizeOf` gets its sides in pattern units and answers the texts of the document's
+ * width and height. With `vector` false every mark is a plain shape, for readers that ignore pattern fills.
+ */
+export function patternRepeatSvg(
+  recipe: PatternRecipe,
+  sizeOf: (width: number, height: number) => readonly [string, string],
+  id = 'pattern',
+  vector?: boolean,
+): string {
+  const asShapes = vector === false
+  const tile = drawTile(recipe, id, { inlineMarks: asShapes, wrapMarks: !asShapes })
+  const [tileWidth, tileHeight] = [Number(tile.width), Number(tile.height)]
+  const frame = patternRepeatFrame(tileWidth, tileHeight, recipe.rotate)
+  const [width, height] = sizeOf(frame.width, frame.height)
+  const name = escapeXmlAttribute(id)
+  const whole = `width="${frame.width}" height="${frame.height}"`
+  const drawing = asShapes
+    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(frame, tileWidth, tileHeight, tile.body)}</g></g>`
+    : `<defs>${tile.defs}${patternElement(tile, name, frame.rotate)}</defs><rect ${whole} fill="url(#${name})"/>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
+}
+
+/** The tile at every place from which a mark can reach into the unit. */
+function tileCopies(frame: RepeatFrame, tileWidth: number, tileHeight: number, body: string): string {
+  const angle = (-frame.rotate * Math.PI) / 180
+  const corners = [
+    [0, 0],
+    [frame.width, 0],
+    [0, frame.height],
+    [frame.width, frame.height],
+  ].map(([x = 0, y = 0]) => ({
+    x: (x * Math.cos(angle) - y * Math.sin(angle)) / tileWidth,
+    y: (x * Math.sin(angle) + y * Math.cos(angle)) / tileHeight,
+  }))
+  const [columns, rows] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
+  const reach = Math.hypot(tileWidth, tileHeight) * 1.5
+  let copies = ''
+  for (let row = Math.floor(Math.min(...rows)) - 1; row <= Math.ceil(Math.max(...rows)); row += 1) {
+    for (
+      let column = Math.floor(Math.min(...columns)) - 1;
+      column <= Math.ceil(Math.max(...columns));
+      column += 1
+    ) {
+      const [x, y] = [(column + 0.5) * tileWidth, (row + 0.5) * tileHeight]
+      const placedX = x * Math.cos(-angle) - y * Math.sin(-angle)
+      const placedY = x * Math.sin(-angle) + y * Math.cos(-angle)
+      const near =
+        placedX > -reach &&
+        placedY > -reach &&
+        placedX < frame.width + reach &&
+        placedY < frame.height + reach
+      if (near) {
+        copies += `<g transform="translate(${decimal(column * tileWidth)} ${decimal(row * tileHeight)})">${body}</g>`
+      }
+    }
+  }
+  return copies
+}

@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import sharp from 'sharp'
+import { geometry } from '#shared/pattern-geometry.ts'
+import { mulberry32 } from '#shared/pattern-noise.ts'
+import { fallbackPatternObjects, patternObject } from '#shared/pattern-objects.ts'
+import type { PatternRecipe } from '#shared/pattern-recipes.ts'
+import { patternRepeatFrame, patternRepeatSvg } from '#shared/pattern-repeat.ts'
+import { buildPatternTile, patternSvg } from '#shared/pattern-tile.ts'
+
+const plain: PatternRecipe = {
+  motif: 'dots',
+  layout: 'grid',
+  size: 28,
+  gap: 0.6,
+  weight: 0.3,
+  rotate: 0,
+  organic: 0,
+  sides: 0,
+  lineShape: 'straight',
+  random: false,
+  seed: 7,
+  background: '#ffffff',
+  colors: ['#102040'],
+  logo: { d: 'M0 0H9V9Z', fillRule: 'nonzero', box: { x: 0, y: 0, w: 9, h: 9 } },
+}
+const inks = ['#102040', '#e76f51', '#2a9d8f']
+
+test('the random source gives the published numbers', () => {
+  const random = mulberry32(1)
+  assert.deepEqual([random(), random()], [0.6270739405881613, 0.002735721180215478])
+})
+
+test('a tile holds whole turns of the layout, the inks and the angle', () => {
+  const cases: [Partial<PatternRecipe>, number, number][] = [
+    [{}, 44.8, 44.8],
+    [{ layout: 'half-drop', rotate: 45 }, 89.6, 89.6],
+    [{ motif: 'dashes' }, 44.8, 22.4],
+    [{ motif: 'dashes', rotate: 20 }, 44.8, 44.8],
+    [{ size: 20, gap: 1.2, layout: 'half-drop', organic: 0.2 }, 352, 352],
+    [{ motif: 'lines', colors: inks, rotate: 30 }, 403.2, 403.2],
+  ]
+  for (const [change, width, height] of cases) {
+    const { W, H } = geometry({ ...plain, ...change })
+    assert.deepEqual(
+      [W, H].map((side) => Number(side.toFixed(4))),
+      [width, height],
+      JSON.stringify(change),
+    )
+  }
+})
+
+test('an exact pattern is drawn exactly, and the same recipe always alike', () => {
+  assert.equal(
+    buildPatternTile({ ...plain, gap: 1.2 }).body,
+    '<circle cx="30.8" cy="30.8" r="14" fill="#102040"/>',
+  )
+  const wild = { ...plain, organic: 1.4, random: true, colors: inks }
+  assert.equal(patternSvg(wild, 200, 100), patternSvg(structuredClone(wild), 200, 100))
+  assert.notEqual(patternSvg(wild, 200, 100), patternSvg({ ...wild, seed: 8 }, 200, 100))
+  assert.equal(buildPatternTile({ ...plain, motif: 'logo', logo: null }).body, '')
+  assert.ok(!patternSvg(plain, 10, 10, 1, '"><script>').includes('<script>'))
+})
+
+test('the repeat unit comes close to the angle within eight tiles', () => {
+  const cases: [rotation: number, side: number, rotate: number][] = [
+    [0, 1, 0],
+    [45, Math.SQRT2, 45],
+    [30, Math.sqrt(34), 30.96],
+    [15, Math.sqrt(17), 14.04],
+    [-90, 1, 270],
+  ]
+  for (const [rotation, side, rotate] of cases) {
+    const frame = patternRepeatFrame(100, 100, rotation)
+    assert.ok(Math.abs(frame.width - side * 100) < 1e-6, `${rotation}: ${frame.width}`)
+    assert.equal(Number(frame.rotate.toFixed(2)), rotate)
+  }
+  assert.deepEqual(patternRepeatFrame(100, 50, 90), { width: 50, height: 100, rotate: 90 })
+})
+
+test('no motif shows a seam where two units meet', async () => {
+  for (const motif of ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const) {
+    for (const vector of [undefined, false]) {
+      const recipe = { ...plain, motif, organic: 0.6, size: 60, rotate: 45, colors: inks }
+      const svg = patternRepeatSvg(recipe, () => ['400', '400'], 'unit', vector)
+      const { data } = await sharp(Buffer.from(svg))
+        .flatten()
+        .greyscale()
+        .raw()
+        .toBuffer({ resolveWithObject: true })
+      const apart = (a: number, b: number) =>
+        Array.from({ length: 400 }, (_, row) =>
+          Math.abs((data[row * 400 + a] ?? 0) - (data[row * 400 + b] ?? 0)),
+        ).reduce((sum, difference) => sum + difference, 0)
+      const inside = Math.max(...[50, 150, 250, 350].map((column) => apart(column, column + 1)))
+      assert.ok(apart(399, 0) <= inside * 1.6 + 800, `${motif} ${vector}: ${apart(399, 0)} against ${inside}`)
+    }
+  }
+})
+
+test('every world has two objects of its own to show a pattern on', () => {
+  assert.deepEqual(
+    fallbackPatternObjects('field_service').map(({ id }) => id),
+    ['stationery_set', 'umbrella'],
+  )
+  assert.deepEqual(
+    fallbackPatternObjects(null).map(({ id }) => id),
+    ['tote_bag', 'paper_bag'],
+  )
+  assert.equal(patternObject('mug'), null)
+})
