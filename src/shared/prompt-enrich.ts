@@ -1,6 +1,6 @@
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
-import { isRecord } from './records.ts'
+import { isRecord, parseJsonOrNull } from './records.ts'
 
 /** What the user has attached to the prompt. */
 export interface EnrichBlocks {
@@ -124,12 +124,7 @@ export function assembleEnrichedPrompt(reply: string, options: { transparentBg: 
 }
 
 export function parseReply(text: string): EnrichReply | null {
-  let reply: unknown
-  try {
-    reply = JSON.parse(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
-  } catch {
-    return null
-  }
+  const reply = parseJsonOrNull(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
   if (!isRecord(reply)) return null
   const { summary, fields } = reply
   if (typeof summary !== 'string' || !Array.isArray(fields)) return null

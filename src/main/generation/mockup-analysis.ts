@@ -1,4 +1,5 @@
 import type { MockupAnalysisRequest, MockupSuggestions } from '#bridge/mockup.ts'
+import { clipText } from '#shared/brand-text.ts'
 import {
   assembleMockupPrompt,
   mockupCustomBase,
@@ -51,7 +52,7 @@ export function brandSet(brandId: string | null): string {
   const brand = brandId ? creativeStores().getBrand(brandId) : null
   if (!brand) return ''
   const signature = brand.creativePlatform?.photographicSignature.trim()
-  return (signature || joinSentences([brand.industry, brand.imageryNote])).slice(0, BRAND_SET_MAX_CHARS)
+  return clipText(signature || joinSentences([brand.industry, brand.imageryNote]), BRAND_SET_MAX_CHARS)
 }
 
 /** The brand as the scene writer gets it. */

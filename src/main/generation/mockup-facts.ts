@@ -8,7 +8,7 @@ import {
   resolveMockupDecision,
   SOURCE_CRITERIA,
 } from '#shared/mockup-plan.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { analyzerCall, type MockupAnalysis } from './mockup-analyzer.ts'
 
 const FACTS_MAX_TOKENS = 1_500
@@ -64,10 +64,7 @@ export async function describeImage(analysis: MockupAnalysis): Promise<MockupFac
 
 export function readFacts(reply: unknown): MockupFacts {
   const facts = isRecord(reply) ? reply : {}
-  const text = (name: keyof MockupFacts) => {
-    const value = facts[name]
-    return typeof value === 'string' ? value.trim() : ''
-  }
+  const text = (name: keyof MockupFacts) => textOrEmpty(facts[name]).trim()
   return {
     subject: text('subject'),
     visibleText: text('visibleText'),
