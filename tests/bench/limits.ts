@@ -9,3 +9,20 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
   await work()
   return performance.now() - startedAt
 }
+
+/**
+ * How many times as long `work` takes as `yardstick`. They run in turns, and the quickest run of each counts: the
+ * others tell more about what else the computer was doing.
+ */
+export async function ratioOfTimes(
+  rounds: number,
+  work: () => Promise<unknown>,
+  yardstick: () => Promise<unknown>,
+): Promise<number> {
+  const times: [work: number[], yardstick: number[]] = [[], []]
+  for (let round = 0; round < rounds; round += 1) {
+    times[0].push(await timed(work))
+    times[1].push(await timed(yardstick))
+  }
+  return Math.min(...times[0]) / Math.min(...times[1])
+}

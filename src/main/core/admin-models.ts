@@ -6,7 +6,7 @@ import {
   type SupportedParameters,
 } from '#shared/admin-models.ts'
 import { isRecord, numberOrNull, parseJsonOrNull } from '#shared/records.ts'
-import { addMissingColumns, getDatabase, inTransaction } from './database.ts'
+import { addMissingColumns, getDatabase, inTransaction, statement } from './database.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { adminApiOrigin } from './origins.ts'
 
@@ -71,20 +71,19 @@ export async function refreshAdminModelsFromRemote(): Promise<AdminModel[]> {
 
 /** The models that the user picks from, switched on or not. */
 export function listAdminModels(): AdminModel[] {
-  return getDatabase()
-    .prepare('SELECT * FROM admin_models WHERE is_internal = 0 ORDER BY sort_order, name')
+  return statement('SELECT * FROM admin_models WHERE is_internal = 0 ORDER BY sort_order, name')
     .all()
     .map(toAdminModel)
 }
 
 export function getAdminModelById(id: unknown): AdminModel | null {
   if (typeof id !== 'string' || id.trim() === '') return null
-  const row = getDatabase().prepare('SELECT * FROM admin_models WHERE id = ?').get(id.trim())
+  const row = statement('SELECT * FROM admin_models WHERE id = ?').get(id.trim())
   return row ? toAdminModel(row) : null
 }
 
 export function isModelCatalogueEmpty(): boolean {
-  return getDatabase().prepare('SELECT 1 FROM admin_models LIMIT 1').get() === undefined
+  return statement('SELECT 1 FROM admin_models LIMIT 1').get() === undefined
 }
 
 export function modelSupportsNativeTransparency(id: string): boolean {
@@ -109,11 +108,10 @@ export function setAdminModelEnabled(id: string, enabled: boolean): void {
 
 /** The chat models, the simplest first. */
 export function listInternalModels(): InternalModel[] {
-  return getDatabase()
-    .prepare(
-      `SELECT * FROM admin_models WHERE is_internal = 1 AND intelligence IS NOT NULL
+  return statement(
+    `SELECT * FROM admin_models WHERE is_internal = 1 AND intelligence IS NOT NULL
        ORDER BY intelligence, sort_order`,
-    )
+  )
     .all()
     .map((row) => ({
       id: String(row['id']),
@@ -127,7 +125,7 @@ export function listInternalModels(): InternalModel[] {
 
 /** A tier's models, best first; empty when the catalogue has no such tier. */
 export function readTierModelIds(key: string): string[] {
-  const row = getDatabase().prepare('SELECT model_ids FROM model_tiers WHERE key = ?').get(key)
+  const row = statement('SELECT model_ids FROM model_tiers WHERE key = ?').get(key)
   const ids = parseJsonOrNull(row?.['model_ids'])
   return Array.isArray(ids) ? [...new Set(ids.filter((id) => typeof id === 'string'))] : []
 }

@@ -10,7 +10,7 @@ import type { ErrorCategory, OpenRouterUsage } from '#shared/openrouter-errors.t
 import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from './brand-files.ts'
 import { broadcast } from './broadcast.ts'
-import { getDatabase } from './database.ts'
+import { statement } from './database.ts'
 import { requestErrorRecovery } from './error-recovery.ts'
 
 const MAX_BRAND_IDS = 10
@@ -56,34 +56,32 @@ export function insertOpenRouterLogRow(context: OpenRouterLogContext): string {
     ...normalizeBrandIds(context.brandIds),
     ...brandIdsForReferenceFiles(references),
   ])
-  getDatabase()
-    .prepare(
-      `INSERT INTO generated_images (
+  statement(
+    `INSERT INTO generated_images (
          id, status, prompt, full_prompt, model_id, aspect_ratio, output_format, reference_file_names,
          recipe_id, recipe_title, task_key, task_label, created_at, updated_at, kind, source,
          order_id, attempt, request_fingerprint, brand_ids, orchestration_id
        ) VALUES (?, 'processing', ?, ?, ?, '', '', ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      id,
-      context.prompt,
-      fullPrompt && fullPrompt !== context.prompt.trim() ? fullPrompt : null,
-      context.modelId,
-      references.length > 0 ? JSON.stringify(references) : null,
-      context.recipeId ?? null,
-      context.recipeTitle ?? null,
-      context.taskKey ?? null,
-      context.taskLabel ?? null,
-      now,
-      now,
-      context.kind,
-      context.source ?? 'ui',
-      context.orderId ?? null,
-      context.attempt ?? 1,
-      context.requestFingerprint ?? null,
-      JSON.stringify(brandIds),
-      Number.isInteger(context.orchestrationId) ? Number(context.orchestrationId) : null,
-    )
+  ).run(
+    id,
+    context.prompt,
+    fullPrompt && fullPrompt !== context.prompt.trim() ? fullPrompt : null,
+    context.modelId,
+    references.length > 0 ? JSON.stringify(references) : null,
+    context.recipeId ?? null,
+    context.recipeTitle ?? null,
+    context.taskKey ?? null,
+    context.taskLabel ?? null,
+    now,
+    now,
+    context.kind,
+    context.source ?? 'ui',
+    context.orderId ?? null,
+    context.attempt ?? 1,
+    context.requestFingerprint ?? null,
+    JSON.stringify(brandIds),
+    Number.isInteger(context.orchestrationId) ? Number(context.orchestrationId) : null,
+  )
   return id
 }
 
@@ -93,20 +91,18 @@ export function applyOpenRouterUsage(
   usage: OpenRouterUsage,
   costSource: CostSource = 'reported',
 ): void {
-  getDatabase()
-    .prepare(
-      `UPDATE generated_images SET openrouter_generation_id = ?, cost_usd = ?, prompt_tokens = ?,
+  statement(
+    `UPDATE generated_images SET openrouter_generation_id = ?, cost_usd = ?, prompt_tokens = ?,
          completion_tokens = ?, cost_source = COALESCE(?, cost_source)
        WHERE id = ?`,
-    )
-    .run(
-      usage.generationId,
-      usage.costUsd,
-      usage.promptTokens,
-      usage.completionTokens,
-      usage.costUsd === null ? null : costSource,
-      rowId,
-    )
+  ).run(
+    usage.generationId,
+    usage.costUsd,
+    usage.promptTokens,
+    usage.completionTokens,
+    usage.costUsd === null ? null : costSource,
+    rowId,
+  )
 }
 
 /**
@@ -118,20 +114,18 @@ export function finalizeOpenRouterLogRow(rowId: string, outcome: LogRowOutcome):
   requestErrorRecovery()
   const now = Date.now()
   const status = outcome.unsettled ? 'unsettled' : 'failed'
-  const { changes } = getDatabase()
-    .prepare(
-      `UPDATE generated_images SET status = ?, error = ?, error_category = ?, updated_at = ?, settled_at = ?
+  const { changes } = statement(
+    `UPDATE generated_images SET status = ?, error = ?, error_category = ?, updated_at = ?, settled_at = ?
        WHERE id = ?`,
-    )
-    .run(status, outcome.error, outcome.category, now, outcome.unsettled ? null : now, rowId)
+  ).run(status, outcome.error, outcome.category, now, outcome.unsettled ? null : now, rowId)
   if (changes > 0 && status === 'failed') broadcastGenerationSettled(rowId, status)
 }
 
 function completeRow(rowId: string): void {
   const now = Date.now()
-  const { changes } = getDatabase()
-    .prepare("UPDATE generated_images SET status = 'completed', updated_at = ?, settled_at = ? WHERE id = ?")
-    .run(now, now, rowId)
+  const { changes } = statement(
+    "UPDATE generated_images SET status = 'completed', updated_at = ?, settled_at = ? WHERE id = ?",
+  ).run(now, now, rowId)
   if (changes > 0) broadcastGenerationSettled(rowId, 'completed')
 }
 
@@ -145,11 +139,10 @@ export function broadcastGenerationSettled(id: string, status: GenerationStatus)
 export function brandIdsForReferenceFiles(fileNames: string[]): string[] {
   const names = [...new Set(fileNames.filter(Boolean))].slice(0, MAX_REFERENCE_IMAGES)
   if (names.length === 0) return []
-  const madeFor = getDatabase()
-    .prepare(
-      `SELECT brand_ids FROM generated_images
+  const madeFor = statement(
+    `SELECT brand_ids FROM generated_images
        WHERE file_name IN (SELECT value FROM json_each(?)) AND brand_ids <> '' ORDER BY created_at`,
-    )
+  )
     .all(JSON.stringify(names))
     .flatMap((row) => parseReferenceFileNames(row['brand_ids']))
   const owners = readBrandFiles()

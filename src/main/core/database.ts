@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { DatabaseSync } from 'node:sqlite'
+import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { isPackaged, userDataPath } from '#desktop/app.ts'
 import { devProfile } from './dev-profile.ts'
 
@@ -12,8 +12,21 @@ export function getDatabase(): DatabaseSync {
 }
 
 export function closeDatabase(): void {
+  statements.clear()
   connection?.close()
   connection = null
+}
+
+const statements = new Map<string, StatementSync>()
+
+/** For a fixed statement that runs often: it is compiled once. Its text must never be put together from values. */
+export function statement(sql: string): StatementSync {
+  let compiled = statements.get(sql)
+  if (!compiled) {
+    compiled = getDatabase().prepare(sql)
+    statements.set(sql, compiled)
+  }
+  return compiled
 }
 
 /** Column and table names come from constants of the calling store, never from outside. */

@@ -65,8 +65,8 @@ function postImagesRequest(apiKey: string, body: ImagesRequestBody): Promise<Ope
   })
 }
 
-function failureDetail({ text, body }: OpenRouterAnswer): string {
-  return body === null ? text.trim().slice(0, 500) || '(empty body)' : formatOpenRouterErrorMessage(body)
+function failureDetail({ rawText, body }: OpenRouterAnswer): string {
+  return body === null ? rawText || '(empty body)' : formatOpenRouterErrorMessage(body)
 }
 
 /** Sends only what the model lists; fails when something that was asked for can't be had at all. */

@@ -3,6 +3,8 @@ import { parseJsonOrNull } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { serviceOrigin } from './origins.ts'
 
+const RAW_TEXT_LENGTH = 500
+
 /** The name under which the service lists this application. */
 const TITLE = 'Vellumtide'
 
@@ -28,9 +30,10 @@ export function openRouterReferer(): string {
 export interface OpenRouterAnswer {
   ok: boolean
   status: number
-  text: string
   /** Null when the answer was no JSON. */
   body: unknown
+  /** The start of such an answer. */
+  rawText: string | null
 }
 
 /** Sends one request and reads the whole answer, whatever its status. `body` is JSON text. */
@@ -40,5 +43,8 @@ export async function postToOpenRouter(
 ): Promise<OpenRouterAnswer> {
   const response = await fetchWithTimeout(url, { method: 'POST', headers, body, timeoutMs })
   const text = await response.text()
-  return { ok: response.ok, status: response.status, text, body: parseJsonOrNull(text) }
+  const answer = parseJsonOrNull(text)
+  // An image's text is as large as the image: it mustn't live on beside the parsed answer.
+  const rawText = answer === null ? text.trim().slice(0, RAW_TEXT_LENGTH) : null
+  return { ok: response.ok, status: response.status, body: answer, rawText }
 }

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, lstat, mkdir, open, realpath, unlink, writeFile } from 'node:fs/promises'
+import { access, lstat, mkdir, open, realpath, unlink } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
@@ -192,8 +192,13 @@ export async function deleteSvgMaster(name: unknown): Promise<void> {
 export async function isFolderWritable(folder: string): Promise<{ ok: true } | { ok: false; error: string }> {
   const probe = join(folder, `.ostrivel-write-test-${Date.now()}-${randomBytes(2).toString('hex')}`)
   try {
-    await mkdir(folder, { recursive: true })
-    await writeFile(probe, '', { flag: 'wx' })
+    // Usually the folder is there: then three short steps are enough, also on a slow drive.
+    const file = await open(probe, 'wx').catch(async (error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+      await mkdir(folder, { recursive: true })
+      return open(probe, 'wx')
+    })
+    await file.close()
     await unlink(probe)
     return { ok: true }
   } catch (error) {

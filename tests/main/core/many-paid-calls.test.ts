@@ -16,24 +16,23 @@ const { openRouter, userData, close } = await openSpendingStudio()
 after(close)
 before(() => addOpenRouterKey(STAND_IN_KEY))
 
-let inFlight = 0
-let mostInFlight = 0
+const calls = { inFlight: 0, most: 0 }
 const answered = new Set<string>()
 beforeEach(() => {
   getDatabase().exec('DELETE FROM generated_images')
-  ;[inFlight, mostInFlight] = [0, 0]
+  Object.assign(calls, { inFlight: 0, most: 0 })
   answered.clear()
 })
 openRouter.answer('POST /api/v1/chat/completions', async ({ json }) => {
   const { messages } = json as { messages: [{ content: string }] }
   const id = `gen-${messages[0].content}`
   assert.ok(!answered.has(id), 'paid twice')
-  inFlight += 1
-  mostInFlight = Math.max(mostInFlight, inFlight)
+  calls.inFlight += 1
+  calls.most = Math.max(calls.most, calls.inFlight)
   // Nobody is answered before the slots are full; then there is time for one call too many.
-  while (mostInFlight < 20) await wait(1)
+  while (calls.most < 20) await wait(1)
   await wait(10)
-  inFlight -= 1
+  calls.inFlight -= 1
   answered.add(id)
   return { body: { id, choices: [{ message: { content: 'ok' } }], usage: { cost: 0.25 } } }
 })
@@ -59,7 +58,7 @@ function everyPromptOnce(): boolean {
 test('two hundred calls at once go out twenty at a time, each with its own row', async () => {
   const [code] = await once(startCalls(), 'exit')
   assert.equal(code, 0)
-  assert.deepEqual([mostInFlight, answered.size], [20, CALLS])
+  assert.deepEqual([calls.most, answered.size], [20, CALLS])
   assert.deepEqual(rowsBy('status'), { completed: CALLS })
   assert.deepEqual(rowsBy('cost_source'), { reported: CALLS })
   assert.ok(everyPromptOnce())
