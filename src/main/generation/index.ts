@@ -1,5 +1,6 @@
 export * from './creative-stores.ts'
 export * from './generated-file-hook.ts'
+export * from './generation-completions.ts'
 export * from './generation-records.ts'
 export * from './generation-references.ts'
 export * from './local-job-records.ts'
