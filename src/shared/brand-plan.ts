@@ -38,7 +38,30 @@ export const IDENTITY_CARRIER = [
 export const REALISM = ['documentary', 'editorial', 'studio'] as const
 export const VISUAL_WORLD = ['figurative', 'abstract', 'mixed'] as const
 
+/** The desks of the image board. The order is the last tie-break of every ordering; Q is the wild card. */
+export const DEPARTMENT_CODES = [
+  'A',
+  'B',
+  'C',
+  'D',
+  'E',
+  'F',
+  'G',
+  'H',
+  'I',
+  'J',
+  'K',
+  'L',
+  'M',
+  'N',
+  'O',
+  'P',
+  'R',
+  'Q',
+] as const
+
 export type BrandWorldKey = (typeof BRAND_WORLD_KEYS)[number]
+export type DepartmentCode = (typeof DEPARTMENT_CODES)[number]
 export type HowUsed = (typeof HOW_USED)[number]
 export type PeopleLevel = (typeof PEOPLE_LEVEL)[number]
 export type IdentityCarrier = (typeof IDENTITY_CARRIER)[number]
@@ -77,8 +100,8 @@ export interface BrandClassification {
   productIsPackaging: boolean
   /** Of each product photo whose question was answered, by file name. */
   productUsage: Record<string, HowUsed>
-  /** Relevance from 0 to 3 by department code. */
-  departmentScores: Record<string, number>
+  /** Relevance from 0 to 3. */
+  departmentScores: Partial<Record<DepartmentCode, number>>
   /** The questions whose answer was missing or unusable. */
   defaulted: string[]
   patternObjects?: string[]
@@ -97,8 +120,8 @@ export interface PlanFacts {
 /** A user's written wish for more pictures, as the planner reads it. */
 export interface BoardRequest {
   text: string
-  /** Relevance from 0 to 3 by department code; missing means not asked. */
-  scores: Record<string, number>
+  /** Relevance from 0 to 3; missing means not asked. */
+  scores: Partial<Record<DepartmentCode, number>>
   wantsLogo: boolean
 }
 
@@ -107,7 +130,7 @@ export type BoardSlotKind = 'identity' | 'applied' | 'clean' | 'product'
 export interface BoardSlot {
   /** From 1, in board order. */
   slot: number
-  department: string
+  department: DepartmentCode
   kind: BoardSlotKind
   aspect: string
   hero: boolean
