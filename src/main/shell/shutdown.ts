@@ -1,8 +1,9 @@
 import { showMessageBox } from '#desktop/dialogs.ts'
-import { holdQuitWhile, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
+import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { closeDatabase } from '#main/core/database.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
+import { stopWorker } from '#main/media/worker-client.ts'
 import { findAppWindow } from './app-window.ts'
 
 type OpenWindow = () => Promise<void>
@@ -13,6 +14,7 @@ let quitConfirmationPending = false
 /** Asks before images under way are lost, then stops the services in order. */
 export function arrangeShutdown(openWindow: OpenWindow): void {
   holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation(openWindow))
+  onQuit(stopWorker)
   onWindowsClosedForGood(closeDatabase)
 }
 

@@ -1,0 +1,225 @@
+import { randomUUID } from 'node:crypto'
+import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
+import { captureHandled } from '#main/core/capture-handled.ts'
+import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/core/cost-log.ts'
+import { getDatabase, inTransaction } from '#main/core/database.ts'
+import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import {
+  broadcastGuardTripped,
+  checkBeforeSend,
+  findRecentOrder,
+  rememberOrder,
+  requestFingerprint,
+} from '#main/core/spend-guard.ts'
+import { generationTelemetryAttribution } from '#main/core/telemetry-attribution.ts'
+import { failureOf, type Failure } from '#main/media/failure.ts'
+import { type GenerationSource, normalizePromptBar } from '#shared/generation-records.ts'
+import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
+import {
+  type KeyColorName,
+  NATIVE_TRANSPARENT_DIRECTIVE,
+  normalizeKeyColorName,
+  transparentBackgroundDirective,
+} from '#shared/key-colors.ts'
+import { trimmedText } from '#shared/records.ts'
+import { appendSceneNotes } from '#shared/scene-notes.ts'
+import { creativeStores } from './creative-stores.ts'
+import { processGenerationJob } from './generation-job.ts'
+import type { GeneratedImageRow } from './generation-records.ts'
+import { normalizeReferencePayload, resolveReferencePaths } from './generation-references.ts'
+
+/** A request with what the main process alone decides about it. */
+export interface PreparedBatchRequest extends GenerationBatchRequest {
+  /** The model itself leaves the background out. */
+  transparentNative?: boolean
+  /** How the key colour was chosen, when the studio chose it. */
+  keyColorDecision?: string
+  /** What the image model should mind about the references. */
+  sceneNotes?: string
+}
+
+/** What the records of one batch have in common, and what tells it from other orders. */
+type Order = Omit<GeneratedImageRow, ColumnsOfTheOutcome> & {
+  source: GenerationSource
+  output_format: 'png' | 'jpg'
+}
+
+type ColumnsOfTheOutcome =
+  | 'id'
+  | 'status'
+  | 'file_name'
+  | 'error'
+  | 'created_at'
+  | 'updated_at'
+  | 'cost_usd'
+  | 'prompt_tokens'
+  | 'completion_tokens'
+  | 'openrouter_generation_id'
+  | 'error_category'
+  | 'cost_source'
+  | 'order_id'
+  | 'attempt'
+  | 'request_fingerprint'
+  | 'settled_at'
+  | 'first_used_at'
+
+/**
+ * Writes one record for each wanted image and starts their jobs, without waiting for any. The same request within
+ * eight seconds gets the same records again.
+ */
+export async function startGenerationBatch(request: PreparedBatchRequest): Promise<GenerationBatchResult> {
+  const ownReferenceCount = countOwnReferences(request)
+  const withCharacter = applyCharacter(request)
+  if (!withCharacter.ok) return withCharacter
+  const wanted = withCharacter.request
+  const missing = missingField(wanted)
+  if (missing) return { ok: false, error: missing }
+  const references = await normalizeReferencePayload(wanted.referenceFileNames)
+  if (!references.ok) return references
+  const found = await resolveReferencePaths(references.names)
+  if (!found.ok) return found
+
+  // Nothing waits from here on: of two equal requests at the same moment, the second finds the first.
+  const order = readOrder(wanted, references.names, ownReferenceCount)
+  const count = imageCount(wanted.count)
+  const gates = checkBeforeSend({
+    source: order.source,
+    modelId: order.model_id,
+    hasApiKey: getActiveOpenRouterKey() !== null,
+    outputFormat: order.output_format,
+    referenceCount: references.names.length,
+  })
+  if (!gates.ok) {
+    const { reason, message, retryAfterMs } = gates
+    broadcastGuardTripped(order.source, reason, message)
+    return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
+  }
+  const fingerprint = orderFingerprint(order, count, references.names)
+  const earlier = findRecentOrder(fingerprint)
+  if (earlier) return { ok: true, jobIds: earlier, deduplicated: true }
+  const jobIds = Array.from({ length: count }, () => randomUUID())
+  try {
+    insertRecords(jobIds, order)
+  } catch (error) {
+    return { ok: false, error: failureOf(error).error || 'Failed to create generation jobs.' }
+  }
+  rememberOrder(fingerprint, jobIds)
+  for (const id of jobIds) {
+    processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
+  }
+  return { ok: true, jobIds }
+}
+
+/** Before a character adds its sheets: only what the user attached counts. */
+function countOwnReferences({
+  ownReferenceCount,
+  promptBar,
+  referenceFileNames,
+}: PreparedBatchRequest): number {
+  if (typeof ownReferenceCount === 'number') return ownReferenceCount
+  if (Array.isArray(promptBar?.referenceFileNames)) return promptBar.referenceFileNames.length
+  const names: unknown[] = Array.isArray(referenceFileNames) ? referenceFileNames : []
+  return names.filter((name) => typeof name === 'string' && !/^character-(?:face|body)-/.test(name)).length
+}
+
+function applyCharacter(
+  request: PreparedBatchRequest,
+): { ok: true; request: PreparedBatchRequest } | Failure {
+  try {
+    return { ok: true, request: creativeStores().resolveGenerationCharacter(request) }
+  } catch (error) {
+    return failureOf(error)
+  }
+}
+
+function missingField({ prompt, modelId, aspectRatio }: PreparedBatchRequest): string | null {
+  if (!trimmedText(prompt)) return 'Prompt is required.'
+  if (!trimmedText(modelId)) return 'Model is required.'
+  return trimmedText(aspectRatio) ? null : 'Aspect ratio is required.'
+}
+
+function imageCount(wanted: unknown): number {
+  return Math.min(MAX_GENERATION_COUNT, Math.max(1, Math.floor(Number(wanted)) || 1))
+}
+
+function readOrder(
+  request: PreparedBatchRequest,
+  referenceNames: string[],
+  ownReferenceCount: number,
+): Order {
+  const prompt = trimmedText(request.prompt) ?? ''
+  const native = request.transparentNative === true
+  const keyColor =
+    native || !request.transparentBgColor ? null : normalizeKeyColorName(request.transparentBgColor)
+  const sceneNotes = trimmedText(request.sceneNotes)
+  const modelPrompt = [
+    appendSceneNotes(trimmedText(request.fullPrompt) ?? prompt, sceneNotes),
+    ...backgroundDirective(native, keyColor),
+  ].join('\n\n')
+  const promptBar = normalizePromptBar(request.promptBar)
+  const ownBrandIds = Array.isArray(request.brandIds) ? request.brandIds : []
+  const telemetry = generationTelemetryAttribution(request, ownReferenceCount)
+  return {
+    prompt,
+    full_prompt: modelPrompt === prompt ? null : modelPrompt,
+    model_id: trimmedText(request.modelId) ?? '',
+    aspect_ratio: trimmedText(request.aspectRatio) ?? '',
+    output_format: native || request.outputFormat === 'png' ? 'png' : 'jpg',
+    reference_file_names: JSON.stringify(referenceNames),
+    recipe_id: trimmedText(request.recipeId),
+    recipe_title: trimmedText(request.recipeTitle),
+    user_prompt: trimmedText(request.userPrompt),
+    task_key: trimmedText(request.taskKey),
+    task_label: trimmedText(request.taskLabel),
+    kind: 'image',
+    source: request.source === 'mcp' || request.source === 'brand' ? request.source : 'ui',
+    brand_ids: JSON.stringify(
+      normalizeBrandIds([...ownBrandIds, ...brandIdsForReferenceFiles(referenceNames)]),
+    ),
+    orchestration_id: Number.isInteger(request.orchestrationId) ? Number(request.orchestrationId) : null,
+    transparent_bg_color: keyColor,
+    transparent_native: native ? 1 : 0,
+    key_color_decision: (keyColor && trimmedText(request.keyColorDecision)) || null,
+    prompt_bar: promptBar && JSON.stringify(promptBar),
+    ...normalizeImageSettings(request),
+    telemetry_source: telemetry.source,
+    telemetry_features: telemetry.features,
+    scene_notes: sceneNotes,
+  }
+}
+
+function backgroundDirective(native: boolean, keyColor: KeyColorName | null): string[] {
+  if (native) return [NATIVE_TRANSPARENT_DIRECTIVE]
+  return keyColor ? [transparentBackgroundDirective(keyColor)] : []
+}
+
+function orderFingerprint(order: Order, count: number, referenceFileNames: string[]): string {
+  const brandIds: string[] = JSON.parse(order.brand_ids ?? '[]')
+  return requestFingerprint({
+    modelId: order.model_id,
+    prompt: order.full_prompt ?? order.prompt,
+    aspectRatio: order.aspect_ratio,
+    outputFormat: order.output_format,
+    count,
+    referenceFileNames,
+    scope: [
+      brandIds.join(','),
+      order.orchestration_id ?? '',
+      order.transparent_native ? 'native' : (order.transparent_bg_color ?? ''),
+      order.resolution ?? '',
+      order.quality ?? '',
+    ].join('|'),
+  })
+}
+
+function insertRecords(ids: string[], order: Order): void {
+  const now = Date.now()
+  const common = { ...order, status: 'processing', created_at: now, updated_at: now }
+  const columns = ['id', ...Object.keys(common)]
+  inTransaction(() => {
+    const insert = getDatabase().prepare(
+      `INSERT INTO generated_images (${columns.join(', ')}) VALUES (${columns.map((name) => `:${name}`).join(', ')})`,
+    )
+    for (const id of ids) insert.run({ id, ...common })
+  })
+}

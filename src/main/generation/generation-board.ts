@@ -1,0 +1,210 @@
+import type { GenerationLogEntry } from '#bridge/generation.ts'
+import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { deleteMediaFile } from '#main/media/media-files.ts'
+import { deleteSvgMaster, resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { sanitizeFileName } from '#main/media/media-names.ts'
+import { deleteImageThumbnailsForPath } from '#main/media/thumbnail-cache.ts'
+import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
+import type { GenerationRecord } from '#shared/generation-records.ts'
+import { GENERATION_LOG_PAGE_SIZE, isBrandLogoFileName } from '#shared/generation-rules.ts'
+import { UPSCALE_RECIPE_ID } from '#shared/upscale-recipe.ts'
+import {
+  getGeneratedImage,
+  logRetentionCutoff,
+  runningLocalJobs,
+  SESSION_STARTED_AT,
+  toDto,
+  type GeneratedImageRow,
+} from './generation-records.ts'
+
+const PAGE_SIZE = 48
+const PAGE_SIZE_MAX = 100
+const BRAND_IMAGE_FILES_MAX = 200
+const RECENT_BY_REFERENCE_MAX = 9
+const RECENT_BY_REFERENCE_FILES_MAX = 20
+
+/** What belongs to another screen's work stays off the board, and so do the failures of earlier runs. */
+const BOARD_VISIBLE = `(
+  (status IN ('processing', 'completed') OR (status = 'failed' AND updated_at >= ${SESSION_STARTED_AT}))
+  AND (kind IS NULL OR kind = 'image')
+  AND (recipe_id IS NULL OR recipe_id NOT IN ('${CUTOUT_RECIPE_ID}', '${UPSCALE_RECIPE_ID}'))
+  AND (task_key IS NULL OR task_key NOT IN ('character-maker', 'photo-edit'))
+  AND (telemetry_source IS NULL OR telemetry_source <> 'brand_logo')
+)`
+
+export interface BoardPage {
+  limit?: number | undefined
+  /** The time and id of the oldest record of the page before. */
+  beforeCreatedAt?: number | undefined
+  beforeId?: string | undefined
+}
+
+/** A page of the board, its oldest record first. */
+export function listGeneratedImages({ limit, beforeCreatedAt, beforeId = '' }: BoardPage = {}): {
+  images: GenerationRecord[]
+  hasMore: boolean
+} {
+  const size = pageSize(limit)
+  const before = Number.isFinite(beforeCreatedAt) ? Number(beforeCreatedAt) : Number.MAX_SAFE_INTEGER
+  const rows = getDatabase()
+    .prepare(
+      `SELECT * FROM generated_images
+       WHERE created_at <= :before AND (created_at < :before OR id < :beforeId) AND ${BOARD_VISIBLE}
+       ORDER BY created_at DESC, id DESC LIMIT :rows`,
+    )
+    .all({ before, beforeId, rows: size + 1 })
+  const images = rows.slice(0, size).map((row) => toDto(row as unknown as GeneratedImageRow))
+  return { images: images.toReversed(), hasMore: rows.length > size }
+}
+
+function pageSize(limit: number | undefined): number {
+  if (limit === undefined || !Number.isFinite(limit)) return PAGE_SIZE
+  return Math.min(PAGE_SIZE_MAX, Math.max(1, Math.floor(limit)))
+}
+
+/** The newest images made for a brand, its logos left out. */
+export function listBrandImageFileNames(brandId: string): string[] {
+  const holdsBrand = "instr(COALESCE(brand_ids, ''), ?) > 0"
+  return latestBoardFileNames(
+    holdsBrand,
+    [JSON.stringify(brandId)],
+    BRAND_IMAGE_FILES_MAX,
+    isBrandLogoFileName,
+  )
+}
+
+/** The newest images made with any of these files as a reference. */
+export function listImageFileNamesReferencing(fileNames: string[]): string[] {
+  const names = [...new Set(fileNames.filter(Boolean))].slice(0, RECENT_BY_REFERENCE_FILES_MAX)
+  if (names.length === 0) return []
+  const holdsName = names.map(() => "instr(COALESCE(reference_file_names, ''), ?) > 0").join(' OR ')
+  const quoted = names.map((name) => JSON.stringify(name))
+  return latestBoardFileNames(holdsName, quoted, RECENT_BY_REFERENCE_MAX, (name) => names.includes(name))
+}
+
+/** `condition` is written by the caller; what comes from outside goes into `parameters`. */
+export function latestBoardFileNames(
+  condition: string,
+  parameters: string[],
+  maximum: number,
+  skip: (fileName: string) => boolean = () => false,
+): string[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT file_name FROM generated_images
+       WHERE status = 'completed' AND file_name IS NOT NULL AND (${condition}) AND ${BOARD_VISIBLE}
+       ORDER BY created_at DESC LIMIT ?`,
+    )
+    .all(...parameters, maximum * 2)
+  const names = new Set(rows.map((row) => String(row['file_name'])))
+  return [...names].filter((name) => !skip(name)).slice(0, maximum)
+}
+
+export interface GenerationLog {
+  entries: GenerationLogEntry[]
+  total: number
+  /** Every model that was ever called, for the log's filter. */
+  models: string[]
+}
+
+/** What was generated and paid for lately, newest first. */
+export function listGenerationLog(page: number, modelId?: string | null): GenerationLog {
+  const database = getDatabase()
+  const filter = { since: logRetentionCutoff(Date.now()), modelId: modelId || null }
+  const wanted = `created_at >= :since AND (task_key IS NULL OR task_key <> 'library-tags')
+    AND (:modelId IS NULL OR model_id = :modelId)`
+  const total = database.prepare(`SELECT COUNT(*) AS total FROM generated_images WHERE ${wanted}`).get(filter)
+  const offset = (Math.max(1, Math.floor(page) || 1) - 1) * GENERATION_LOG_PAGE_SIZE
+  const rows = database
+    .prepare(
+      `SELECT * FROM generated_images WHERE ${wanted}
+       ORDER BY created_at DESC LIMIT ${GENERATION_LOG_PAGE_SIZE} OFFSET :offset`,
+    )
+    .all({ ...filter, offset })
+  const models = database
+    .prepare("SELECT DISTINCT model_id FROM generated_images WHERE model_id <> '' ORDER BY model_id")
+    .all()
+  return {
+    entries: rows.map((row) => logEntry(toDto(row as unknown as GeneratedImageRow))),
+    total: Number(total?.['total']),
+    models: models.map((row) => String(row['model_id'])),
+  }
+}
+
+function logEntry(record: GenerationRecord): GenerationLogEntry {
+  return {
+    id: record.id,
+    fileName: record.fileName,
+    modelId: record.modelId,
+    createdAt: record.createdAt,
+    status: record.status,
+    kind: record.kind,
+    recipeId: record.recipeId,
+    recipeTitle: record.recipeTitle,
+    taskKey: record.taskKey,
+    taskLabel: record.taskLabel,
+    costUsd: record.costUsd,
+    promptTokens: record.promptTokens,
+    completionTokens: record.completionTokens,
+    openrouterGenerationId: record.openrouterGenerationId,
+    source: record.source,
+    errorCategory: record.errorCategory,
+    costSource: record.costSource,
+    orderId: record.orderId,
+    attempt: record.attempt,
+    settledAt: record.settledAt,
+  }
+}
+
+/** Takes a result off the board. Its file goes in the background. */
+export function deleteGeneratedImage(id: string): { ok: true } | { ok: false; error: string } {
+  const record = getGeneratedImage(id)
+  if (!record) return { ok: false, error: 'Image not found.' }
+  if (record.status === 'processing') {
+    return { ok: false, error: 'Cannot delete while generation is in progress.' }
+  }
+  if (record.status === 'dismissed' || record.status === 'deleted') {
+    return { ok: false, error: 'Already removed.' }
+  }
+  if (record.fileName) void deleteLibraryImage(record.fileName)
+  getDatabase()
+    .prepare("UPDATE generated_images SET status = 'dismissed', updated_at = ? WHERE id = ?")
+    .run(Date.now(), id)
+  broadcastGenerationSettled(id, 'dismissed')
+  return { ok: true }
+}
+
+/** Thumbnails and master are found through the file, so the file goes last. What can't be deleted stays. */
+async function deleteLibraryImage(fileName: string): Promise<void> {
+  const path = await resolveMediaFilePath(fileName)
+  if (path.ok) await deleteImageThumbnailsForPath(path.fullPath)
+  await deleteSvgMaster(fileName)
+  await deleteMediaFile(fileName)
+}
+
+/** The library deleted a file: the records of its making say so. */
+export function markGenerationFileDeletedByFileName(fileName: string): void {
+  if (!fileName) return
+  const records = getDatabase()
+    .prepare(
+      `UPDATE generated_images SET status = 'deleted', updated_at = ?
+       WHERE file_name = ? AND status = 'completed' RETURNING id`,
+    )
+    .all(Date.now(), sanitizeFileName(fileName))
+  for (const record of records) broadcastGenerationSettled(String(record['id']), 'deleted')
+}
+
+/** The interface stopped waiting. The result may still arrive and complete the record after all. */
+export function markGenerationClientTimeout(id: string): GenerationRecord | null {
+  if (!runningLocalJobs.has(id)) {
+    const { changes } = getDatabase()
+      .prepare(
+        `UPDATE generated_images SET status = 'failed', error = 'Timed out while waiting for result', updated_at = ?
+         WHERE id = ? AND status = 'processing'`,
+      )
+      .run(Date.now(), id)
+    if (changes > 0) broadcastGenerationSettled(id, 'failed')
+  }
+  return getGeneratedImage(id)
+}

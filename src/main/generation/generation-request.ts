@@ -1,0 +1,29 @@
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
+import { trimmedText } from '#shared/records.ts'
+import type { PreparedBatchRequest } from './generation-batch.ts'
+import { chooseKeyColor } from './key-color-choice.ts'
+import { sceneNotesForGeneration } from './scene-check.ts'
+
+/**
+ * What a request from a page or an assistant goes through before its batch starts: its references are checked
+ * against the prompt, and a transparent background gets its way of coming about.
+ */
+export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
+  const sceneNotes = await sceneNotesForGeneration(given)
+  // Whatever the caller says about these, they are decided here.
+  const request = { ...given, sceneNotes: sceneNotes ?? '', transparentNative: false, keyColorDecision: '' }
+  const { transparentBgColor } = request
+  if (transparentBgColor == null) return request
+  if (getAdminModelById(trimmedText(request.modelId) ?? '')?.supportsTransparency) {
+    return { ...request, transparentNative: true, transparentBgColor: null }
+  }
+  if (transparentBgColor !== AUTO_KEY_COLOR) return request
+  const { color, decision } = await chooseKeyColor({
+    prompt: trimmedText(request.fullPrompt) ?? trimmedText(request.prompt) ?? '',
+    source: request.source ?? 'ui',
+    brandIds: request.brandIds,
+  })
+  return { ...request, transparentBgColor: color, keyColorDecision: decision }
+}

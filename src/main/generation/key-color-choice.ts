@@ -1,0 +1,66 @@
+import { decide, type DecisionRecord } from '#main/core/decisions.ts'
+import type { DecisionAnswers } from '#shared/decisions.ts'
+import type { GenerationSource } from '#shared/generation-records.ts'
+import { isKeyColorName, type KeyColorName } from '#shared/key-colors.ts'
+import { isRecord } from '#shared/records.ts'
+
+const TIMEOUT_MS = 8_000
+const FALLBACK: KeyColorName = 'magenta'
+
+const CRITERIA: Record<KeyColorName, string> = {
+  magenta:
+    'Magenta (#FF00FF). Safe unless the subject contains pink, magenta, fuchsia, purple, violet, lilac or hot red-pink tones. The default for people, skin, food, wood, greenery and most products.',
+  green:
+    'Chroma green (#00FF00). Safe unless the subject contains green, lime, olive, mint, teal, foliage, plants or yellow-green tones. Best when the subject is pink, purple, magenta, red or blue.',
+  blue: 'Blue (#0000FF). Safe unless the subject contains blue, navy, denim, cobalt, violet, sky or water tones. Best when the subject has both pink or purple and green.',
+  yellow:
+    'Yellow (#FFFF00). Safe unless the subject contains yellow, gold, orange, amber, blonde hair, skin tones, wood or beige. Best when the subject has pink or purple together with green or blue.',
+}
+
+const INSTRUCTIONS =
+  'The subject described in image_prompt will be generated on a flat backdrop of one colour and then cut out by chroma key. Which backdrop colour is least present in the subject itself (clothing, materials, hair, skin, product and brand colours), so that the key removes only the backdrop?'
+
+export interface KeyColorChoice {
+  color: KeyColorName
+  /** How it was chosen, as readable JSON for the generation record. */
+  decision: string
+}
+
+/** The background colour that the subject of a prompt wears least. Without a usable answer it is magenta. */
+export async function chooseKeyColor(request: {
+  prompt: string
+  source: GenerationSource
+  brandIds?: string[] | undefined
+}): Promise<KeyColorChoice> {
+  const prompt = request.prompt.trim()
+  if (!prompt) return choice(FALLBACK, { error: 'Empty prompt.' })
+  const decision = await decide({
+    state: { image_prompt: prompt },
+    questions: { key: { type: 'choice', instructions: INSTRUCTIONS, criteria: CRITERIA } },
+    taskLabel: 'Transparent background key colour',
+    source: request.source,
+    prompt,
+    brandIds: request.brandIds,
+    timeoutMs: TIMEOUT_MS,
+    validate: (answers) => (chosenColor(answers) ? null : 'Decision response had no usable choice.'),
+  })
+  const detail = decision.raw ? detailOf(decision.raw) : {}
+  const color = decision.ok ? chosenColor(decision.answers) : null
+  if (color) return choice(color, detail)
+  const error = decision.ok ? '' : decision.error
+  console.warn('[key-color]', error, 'Keying against magenta.')
+  return choice(FALLBACK, { ...detail, error })
+}
+
+function chosenColor(answers: DecisionAnswers): KeyColorName | null {
+  const chosen = answers['key']?.choice
+  return isKeyColorName(chosen) ? chosen : null
+}
+
+function detailOf({ model, answers, usage }: DecisionRecord): object {
+  return { model, answer: (isRecord(answers) && answers['key']) || null, usage }
+}
+
+function choice(color: KeyColorName, detail: object): KeyColorChoice {
+  return { color, decision: JSON.stringify({ ...detail, used: color }, null, 2) }
+}
