@@ -1,3 +1,4 @@
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, request, subscription } from './members.ts'
 
 export const brandbookMembers = {
@@ -6,7 +7,8 @@ export const brandbookMembers = {
     id,
     state,
   ]),
-  listBrandbookImages: request<[id: string], unknown>('brandbook:images', asIs),
+  /** The newest images of the brand's board. */
+  listBrandbookImages: request<[id: string], IpcResult<{ fileNames: string[] }>>('brandbook:images', asIs),
   editBrandbookPage: request<[request: unknown], unknown>('brandbook:edit-page', asIs),
   boostBrandbook: request<[id: string], unknown>('brandbook:boost', asIs),
   exportBrandbook: request<[request: unknown], unknown>('brandbook:export', asIs),

@@ -11,3 +11,6 @@ export const CONTACT_EMAIL: string = import.meta.env?.VITE_CONTACT_EMAIL ?? 'hel
 export const CONTACT_PROFILE: string =
   import.meta.env?.VITE_CONTACT_PROFILE ?? 'https://instagram.lunet.example'
 export const CHANGELOG: string = `${import.meta.env?.VITE_MAKER_ORIGIN ?? 'https://lunet.example'}/app/changelog/`
+
+/** Style sheets for web fonts. */
+export const FONT_STYLESHEETS: string = `${import.meta.env?.VITE_FONT_ORIGIN ?? 'https://fonts.googleapis.com'}/css2`

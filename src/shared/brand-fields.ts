@@ -118,6 +118,11 @@ export function sanitizeBrandLogoVariants(value: unknown): BrandLogoVariants {
   }
 }
 
+export function logoVariantFiles(variants: BrandLogoVariants | null | undefined): string[] {
+  const { negative, mono, colored = [] } = variants ?? {}
+  return [negative, mono, ...colored].filter((file): file is string => Boolean(file))
+}
+
 export function isVariantFile(value: unknown): value is string {
   return typeof value === 'string' && /^[\w.-]+\.svg$/i.test(value.trim())
 }

@@ -62,6 +62,11 @@ export interface Brand {
   updatedAt: number
 }
 
+/** It can be shown and worked with: a draft is still a brief. */
+export function isBrandReady(brand: Pick<Brand, 'colors' | 'status'>): boolean {
+  return (brand.colors?.length ?? 0) > 0 && brand.status !== 'draft'
+}
+
 /** A product photo; name and description come with its analysis. */
 export interface ProductShot {
   fileName: string

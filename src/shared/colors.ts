@@ -40,8 +40,11 @@ export function perceivedLuminance(color: string): number {
 /** The luminance that contrast is measured with. */
 export function relativeLuminance(color: string): number {
   const rgb = hexToRgb(color)
-  if (!rgb) return UNKNOWN_LUMINANCE
-  return 0.2126 * linearChannel(rgb.r) + 0.7152 * linearChannel(rgb.g) + 0.0722 * linearChannel(rgb.b)
+  return rgb ? rgbLuminance(rgb) : UNKNOWN_LUMINANCE
+}
+
+export function rgbLuminance({ r, g, b }: Rgb): number {
+  return 0.2126 * linearChannel(r) + 0.7152 * linearChannel(g) + 0.0722 * linearChannel(b)
 }
 
 function linearChannel(channel: number): number {

@@ -1,0 +1,75 @@
+import { FONT_STYLESHEETS } from '../outside-links.ts'
+
+const PREVIEWS_PER_SHEET = 24
+
+/** The page holds one style sheet for each id; calling again with the id changes what it loads. */
+export function loadFontStylesheet(
+  id: string,
+  families: readonly string[],
+  weights = '400;500;600;700',
+): void {
+  const names = distinctNames(families)
+  if (names.length > 0) linkStylesheet(id, fontQuery(names, weights))
+}
+
+/** Loads only the letters of `text`. */
+export function loadFontPreview(id: string, families: readonly string[], text: string, weight = '400'): void {
+  const names = distinctNames(families)
+  const letters = [...new Set(text)].join('')
+  if (names.length === 0 || !letters) return
+  linkStylesheet(id, `${fontQuery(names, weight)}&text=${encodeURIComponent(letters)}`)
+}
+
+const previewed = new Set<string>()
+const previewSheets: string[][] = []
+let pending: string[] = []
+let flushTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Has a family's name shown in its own letters. Those asked for together are loaded together. */
+export function queueFontPreview(family: string): void {
+  const name = family.trim()
+  if (!name || previewed.has(name)) return
+  previewed.add(name)
+  pending.push(name)
+  flushTimer ??= setTimeout(flushPreviews, 0)
+}
+
+/** A full sheet is never loaded again; only the last one grows. */
+function flushPreviews(): void {
+  flushTimer = undefined
+  const families = pending
+  pending = []
+  const firstChanged = Math.max(previewSheets.length - 1, 0)
+  for (const family of families) {
+    const last = previewSheets.at(-1)
+    if (last && last.length < PREVIEWS_PER_SHEET) last.push(family)
+    else previewSheets.push([family])
+  }
+  for (const [offset, sheet] of previewSheets.slice(firstChanged).entries()) {
+    loadFontPreview(`font-preview-chunk-${firstChanged + offset}`, sheet, sheet.join(''))
+  }
+}
+
+function distinctNames(families: readonly string[]): string[] {
+  const names = families.map((family) => family.trim()).filter(Boolean)
+  return [...new Set(names)].toSorted((a, b) => a.localeCompare(b, 'en'))
+}
+
+function fontQuery(names: readonly string[], weights: string): string {
+  return names
+    .map((name) => `family=${encodeURIComponent(name).replaceAll('%20', '+')}:wght@${weights}`)
+    .join('&')
+}
+
+function linkStylesheet(id: string, query: string): void {
+  if (typeof document === 'undefined') return
+  const address = `${FONT_STYLESHEETS}?${query}&display=swap`
+  let link = document.querySelector<HTMLLinkElement>(`link#${CSS.escape(id)}`)
+  if (!link) {
+    link = document.createElement('link')
+    link.id = id
+    link.rel = 'stylesheet'
+    document.head.append(link)
+  }
+  if (link.href !== address) link.href = address
+}
