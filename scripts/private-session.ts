@@ -21,13 +21,18 @@ until [ -S "$XDG_RUNTIME_DIR/keyring/control" ]; do kill -0 $keyring || exit 1; 
  * Runs a command with a display, a session bus and a keyring of its own, so that tests and the demo never touch
  * those of the person at the computer. Elsewhere than on Linux, or inside such a session, it just runs.
  */
-export async function runInPrivateSession(command: string, args: string[]): Promise<number> {
+export async function runInPrivateSession(
+  command: string,
+  args: string[],
+  /** On the display of the person at the computer, where there is one. */
+  { visible = false }: { visible?: boolean } = {},
+): Promise<number> {
   if (process.platform !== 'linux' || process.env[INSIDE])
     return finished(spawn(command, args, { stdio: 'inherit' }))
   const folder = mkdtempSync(join(tmpdir(), 'lunet-session-'))
   writeFileSync(join(folder, 'bus.conf'), busConfig(folder))
   writeFileSync(join(folder, 'keyring.sh'), WITH_KEYRING)
-  const display = await startDisplay()
+  const display = visible && process.env['DISPLAY'] ? null : await startDisplay()
   const session = spawn(
     'dbus-run-session',
     [`--config-file=${folder}/bus.conf`, '--', 'sh', `${folder}/keyring.sh`, command, ...args],
@@ -36,7 +41,7 @@ export async function runInPrivateSession(command: string, args: string[]): Prom
       env: {
         ...process.env,
         [INSIDE]: '1',
-        DISPLAY: display.name,
+        ...(display && { DISPLAY: display.name }),
         XDG_DATA_HOME: folder,
         XDG_RUNTIME_DIR: folder,
       },
@@ -48,7 +53,7 @@ export async function runInPrivateSession(command: string, args: string[]): Prom
     return await finished(session)
   } finally {
     process.off('SIGINT', passOn).off('SIGTERM', passOn)
-    display.process.kill()
+    display?.process.kill()
     rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { prepareData } from '../stand-ins/prepared-data.ts'
+import { startServices } from '../stand-ins/services.ts'
+import { buildStudio } from './build.ts'
+import { runInPrivateSession } from './private-session.ts'
+import { ensureSystemPackages } from './system-packages.ts'
+
+// The studio among stand-in services, with a data folder and a keyring of its own: everything can be tried without
+// an account or the internet, and nothing of it stays.
+if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
+  process.exitCode = await runDemo()
+} else {
+  ensureSystemPackages('toTry')
+  process.exitCode = await runInPrivateSession(process.execPath, process.argv.slice(1), { visible: true })
+}
+
+async function runDemo(): Promise<number> {
+  buildStudio()
+  const services = await startServices({ paceMs: 4_000 })
+  const userData = mkdtempSync(join(tmpdir(), 'lunet-demo-'))
+  try {
+    await prepareData(userData, services)
+    const studio = spawn(process.execPath, ['--enable-source-maps', 'build/testing/studio.js'], {
+      stdio: 'inherit',
+      env: { ...process.env, LUNET_DATA_FOLDER: userData },
+    })
+    for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => studio.kill(signal))
+    const [code] = await once(studio, 'exit')
+    return typeof code === 'number' ? code : 0
+  } finally {
+    await services.close()
+    rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  }
+}

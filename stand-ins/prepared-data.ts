@@ -1,0 +1,19 @@
+import { setAppEnvironment } from '#desktop/app.ts'
+import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import { runMigrations } from '#main/core/database-launch.ts'
+import { closeDatabase } from '#main/core/database.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { migrateStores } from '#main/shell/migrations.ts'
+import manifest from '../package.json' with { type: 'json' }
+import { STAND_IN_KEY } from './openrouter.ts'
+import type { OutsideServices } from './services.ts'
+
+/** Fills a new data folder as it would be after the first run: models are there, and a key that works. */
+export async function prepareData(userData: string, services: OutsideServices): Promise<void> {
+  Object.assign(process.env, services.environment)
+  setAppEnvironment({ userData, version: manifest.version, packaged: true })
+  runMigrations(migrateStores)
+  await refreshAdminModelsFromRemote()
+  await addOpenRouterKey(STAND_IN_KEY)
+  closeDatabase()
+}
