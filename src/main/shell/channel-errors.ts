@@ -1,4 +1,6 @@
+import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
+import { isRecord } from '#shared/records.ts'
 
 /**
  * The text that a failed request shows to the user: the error's own message, or `fallback` when something else
@@ -15,4 +17,29 @@ const NETWORK_FAILURE = /fetch failed|network|aborted|terminated/i
 export function isCodeBug(error: unknown): boolean {
   if (error instanceof ReferenceError || error instanceof SyntaxError) return true
   return error instanceof TypeError && !NETWORK_FAILURE.test(error.message)
+}
+
+/** What most handlers do: answer what the work gives beside `ok`, or how it failed. */
+export async function tryAnswer<Payload extends object = object>(
+  fallback: string,
+  work: () => Payload | void | Promise<Payload | void>,
+): Promise<IpcResult<Payload>> {
+  try {
+    return { ok: true, ...(await work()) } as { ok: true } & Payload
+  } catch (error) {
+    return { ok: false, error: errorMessage(error, fallback) }
+  }
+}
+
+const expectedFailures = new WeakSet<object>()
+
+/** A failure that no refresh of models and balance can cure, such as a feature that this build lacks. */
+export function expectedFailure(failure: Omit<IpcFailure, 'ok'>): IpcFailure {
+  const answer: IpcFailure = { ok: false, ...failure }
+  expectedFailures.add(answer)
+  return answer
+}
+
+export function asksForRecovery(answer: unknown): boolean {
+  return isRecord(answer) && answer['ok'] === false && !expectedFailures.has(answer)
 }

@@ -2,7 +2,7 @@ import { onRequest, type MessageSender } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN, setDevelopmentPolicy } from '#desktop/page-server.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
-import { isRecord } from '#shared/records.ts'
+import { asksForRecovery } from './channel-errors.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
 export interface RendererSecurity {
@@ -41,7 +41,7 @@ export function createRendererSecurity(isDev: boolean): RendererSecurity {
       if (!isTrustedSender(sender)) throw new Error('Untrusted IPC sender.')
       try {
         const answer = await listener(sender, ...args)
-        if (isRecord(answer) && answer['ok'] === false) requestErrorRecovery()
+        if (asksForRecovery(answer)) requestErrorRecovery()
         return answer
       } catch (error) {
         requestErrorRecovery()

@@ -1,0 +1,47 @@
+import { adminModelsMembers } from '#bridge/admin-models.ts'
+import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { BRAND_LOGO_MODEL_ID, type AdminModel } from '#shared/admin-models.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
+import {
+  getAdminModelById,
+  listAdminModels,
+  readTierModelIds,
+  refreshAdminModelsFromRemote,
+  setAdminModelEnabled,
+} from './admin-models.ts'
+
+export function registerAdminModelsIpc(handle: Handle): void {
+  registerHandlers(handle, adminModelsMembers, {
+    listAdminModels: () => tryAnswer('Failed to list models.', () => ({ models: listAdminModels() })),
+    getAdminModelById: (id) =>
+      tryAnswer('Failed to fetch model.', () => {
+        if (!trimmedText(id)) throw new Error('Invalid model id.')
+        return { model: requireModel(getAdminModelById(id)) }
+      }),
+    getBrandLogoModel: () =>
+      tryAnswer('Failed to fetch model.', () => ({ model: requireModel(listBrandLogoModels()[0]) })),
+    listBrandLogoModels: () => tryAnswer('Failed to list models.', () => ({ models: listBrandLogoModels() })),
+    refreshAdminModels: () =>
+      tryAnswer('Failed to refresh models.', async () => ({ models: await refreshAdminModelsFromRemote() })),
+    setAdminModelEnabled: (request) =>
+      tryAnswer('Failed to update model.', () => {
+        const { id, enabled } = isRecord(request) ? request : {}
+        if (typeof id !== 'string' || typeof enabled !== 'boolean') throw new Error('Invalid payload.')
+        setAdminModelEnabled(id, enabled)
+      }),
+  })
+}
+
+/** The models that draw logos, best first. Without any in the catalogue's tier it is the one built in. */
+function listBrandLogoModels(): AdminModel[] {
+  const listed = readTierModelIds('tier_vectors').flatMap((id) => getAdminModelById(id) ?? [])
+  return listed.length > 0
+    ? listed
+    : [getAdminModelById(BRAND_LOGO_MODEL_ID)].filter((model) => model !== null)
+}
+
+function requireModel(model: AdminModel | null | undefined): AdminModel {
+  if (!model) throw new Error('Model not found.')
+  return model
+}

@@ -1,0 +1,47 @@
+import { appSettingsMembers } from '#bridge/app-settings.ts'
+import { appMembers } from '#bridge/app.ts'
+import { clipboardMembers } from '#bridge/clipboard.ts'
+import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import { shellMembers } from '#bridge/shell.ts'
+import { appVersion } from '#desktop/app.ts'
+import { writeClipboardText } from '#desktop/clipboard.ts'
+import { openExternal } from '#desktop/shell.ts'
+import { getDeviceIdentity } from '#main/core/device-identity.ts'
+import { refreshAfterError } from '#main/core/error-recovery.ts'
+import { isRecord } from '#shared/records.ts'
+import { tryAnswer } from './channel-errors.ts'
+import { readRendererSetting, writeRendererSetting } from './interface-settings.ts'
+
+/** What serves the application as a whole: version, settings, links, clipboard. */
+export function registerAppIpc(handle: Handle): void {
+  registerHandlers(handle, appMembers, {
+    getAppVersion: () => ({ ok: true, version: appVersion() }),
+    getDeviceId: () =>
+      tryAnswer('Failed to read device id.', async () => {
+        const { deviceId, source } = await getDeviceIdentity()
+        return { deviceId, source }
+      }),
+    refreshAfterError,
+  })
+  registerHandlers(handle, appSettingsMembers, {
+    getAppSetting: readRendererSetting,
+    setAppSetting: (request) => {
+      const { key, value } = isRecord(request) ? request : {}
+      return writeRendererSetting(key, value)
+    },
+  })
+  registerHandlers(handle, shellMembers, {
+    openExternalUrl: (url) =>
+      tryAnswer('Failed to open link.', async () => {
+        if (typeof url !== 'string' || !URL.canParse(url)) throw new Error('Invalid URL.')
+        if (new URL(url).protocol !== 'https:') throw new Error('Only https links are allowed.')
+        await openExternal(url)
+      }),
+  })
+  registerHandlers(handle, clipboardMembers, {
+    writeClipboardText: (text) => {
+      if (typeof text !== 'string') throw new Error('Clipboard text must be a string.')
+      return writeClipboardText(text)
+    },
+  })
+}

@@ -1,0 +1,40 @@
+import type { RuntimeRefreshEvent } from '#bridge/events.ts'
+import type { CreditsResult } from '#bridge/openrouter.ts'
+import { listAdminModels, refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import { recordCreditsSample } from '#main/core/credits-gauge.ts'
+import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
+import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
+
+/** Many failures come from models and balances that have changed meanwhile: reads both and tells every window. */
+export async function refreshRuntimeState(publish: (event: RuntimeRefreshEvent) => void): Promise<void> {
+  const key = getActiveOpenRouterKey()
+  const [models, credits] = await Promise.allSettled([
+    refreshAdminModelsFromRemote().then(listAdminModels),
+    refreshAccountCredits(),
+  ])
+  const event: RuntimeRefreshEvent = {}
+  if (models.status === 'fulfilled') event.models = models.value
+  // The user may have switched accounts while the balance was on its way.
+  if (credits.status === 'fulfilled' && getActiveOpenRouterKey() === key) event.credits = credits.value
+  publish(event)
+
+  if (credits.status === 'rejected') console.warn('[error-recovery:credits]', credits.reason)
+  if (models.status === 'rejected') {
+    console.warn('[error-recovery:models]', models.reason)
+    throw models.reason
+  }
+}
+
+/** Reads the balance of the active account and remembers it for the spend guard and the balance ring. */
+export async function refreshAccountCredits(): Promise<CreditsResult> {
+  const key = getActiveOpenRouterKey()
+  if (!key) {
+    recordKnownBalanceUsd(null)
+    return { ok: true, kind: 'disconnected' }
+  }
+  const usd = await fetchOpenRouterCreditsUsd(key)
+  if (getActiveOpenRouterKey() !== key) throw new Error('The active account changed during refresh.')
+  recordKnownBalanceUsd(usd)
+  return { ok: true, kind: 'balance', usd, maxUsd: recordCreditsSample(usd).maxUsd }
+}
