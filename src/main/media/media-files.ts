@@ -37,6 +37,14 @@ export function mediaImageInfo(name: string): Promise<MediaImageInfo> {
   })
 }
 
+/** The full path of a file that is really there. */
+export async function requireMediaFile(name: string): Promise<string> {
+  const path = await resolveMediaFilePath(name)
+  const status = path.ok ? await lstat(path.fullPath).catch(() => null) : null
+  if (!path.ok || !status?.isFile()) throw new Error('File not found.')
+  return path.fullPath
+}
+
 /** Names without a file are left out. */
 export async function mediaFileSizes(names: string[]): Promise<Record<string, number>> {
   const sizes = await Promise.all(

@@ -1,0 +1,30 @@
+import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import { mockupMembers } from '#bridge/mockup.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
+import { analyzeMockup } from './mockup-analysis.ts'
+
+export function registerMockupIpc(handle: Handle): void {
+  registerHandlers(handle, mockupMembers, {
+    analyzeMockup: (payload) =>
+      tryAnswer('Mockup analysis failed.', async () => {
+        const request = isRecord(payload) ? payload : {}
+        const text = (name: string) => trimmedText(request[name])
+        const fileName = text('fileName')
+        if (!fileName) throw new Error('An image is required.')
+        const modelId = text('modelId')
+        if (!modelId) throw new Error('Mockup analyzer task is not configured.')
+        const suggestions = await analyzeMockup({
+          fileName,
+          modelId,
+          locale: text('locale') ?? 'en',
+          brandId: text('brandId'),
+          recipeId: text('recipeId') ?? 'mockup-maker',
+          recipeTitle: text('recipeTitle') ?? 'Mockup Maker',
+          taskKey: text('taskKey') ?? 'analyzer',
+          taskLabel: text('taskLabel') ?? 'Analysis',
+        })
+        return { suggestions }
+      }),
+  })
+}

@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises'
+import { join, parse, win32 } from 'node:path'
+import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
+import type { ExportedImage } from '#bridge/media.ts'
+import { chooseSavePath, type SaveFileDialog } from '#desktop/dialogs.ts'
+import { downloadsFolder } from '#desktop/shell.ts'
+import { allWindows } from '#desktop/windows.ts'
+import { trackTelemetry } from '#main/core/telemetry.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
+import { writeFileAtomic } from './atomic-write.ts'
+import { toBuffer } from './encode-for-library.ts'
+import {
+  isImageOutputFormat,
+  isImageOutputQuality,
+  type ImageOutputFormat,
+  type ImageOutputQuality,
+} from './image-transforms.ts'
+import { exportConvertedImage, exportConvertedImagesZip } from './media-exports.ts'
+import { requireMediaFile } from './media-files.ts'
+
+interface ExportedFile {
+  exportedPath: string
+  /** Absent where the file was copied as it is. */
+  image?: ExportedImage
+}
+
+const DEFAULT_FORMAT = 'webp'
+const DEFAULT_QUALITY = 100
+
+/** Saves a library file where the user wants it, as it is or in another format. */
+export function exportMediaFile(payload: unknown): Promise<IpcResult<ExportedFile>> {
+  return exporting<ExportedFile>(payload, async (request) => {
+    const { fileName, suggestedName } = request
+    if (typeof fileName !== 'string') throw new Error('Invalid payload.')
+    const source = await requireMediaFile(fileName)
+    const { format, quality = DEFAULT_QUALITY } = wantedEncoding(request)
+    const name = trimmedText(suggestedName) ?? fileName
+    const path = await askForPath(format ? withExtension(name, format) : name)
+    if (!path) return CANCELED
+    if (format) {
+      return exportConvertedImage({ kind: 'path', path: source }, { format, quality }, path)
+    }
+    await writeFileAtomic(path, await readFile(source))
+    return { ok: true, exportedPath: path }
+  })
+}
+
+/** Saves a picture that the interface has drawn. */
+export function exportImageBuffer(
+  payload: unknown,
+): Promise<IpcResult<{ exportedPath: string; image: ExportedImage }>> {
+  return exporting(payload, async (request) => {
+    const { suggestedName, data } = request
+    if (typeof suggestedName !== 'string') throw new Error('Invalid payload.')
+    const buffer = toBuffer(data)
+    if (buffer.length === 0) throw new Error('Nothing to export.')
+    const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
+    const path = await askForPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
+    return path ? exportConvertedImage({ kind: 'buffer', buffer }, { format, quality }, path) : CANCELED
+  })
+}
+
+/** Saves several drawn pictures as one archive. */
+export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedPath: string }>> {
+  return exporting(payload, async (request) => {
+    const { suggestedName, files } = request
+    if (typeof suggestedName !== 'string' || !Array.isArray(files)) throw new Error('Invalid payload.')
+    const images = files.filter(isRecord).flatMap(({ name, data }) => {
+      if (typeof name !== 'string') return []
+      const buffer = toBuffer(data)
+      return buffer.length > 0 ? { name: win32.basename(name), buffer } : []
+    })
+    if (images.length === 0) throw new Error('Nothing to export.')
+    const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
+    const filters = [{ name: 'ZIP', extensions: ['zip'] }]
+    const path = await askForPath(withExtension(trimmedText(suggestedName) ?? 'export', 'zip'), filters)
+    return path ? exportConvertedImagesZip(images, { format, quality }, path) : CANCELED
+  })
+}
+
+/** Closing the dialog is no error, but nothing was exported either. */
+const CANCELED: IpcFailure = { ok: false, error: 'Canceled.' }
+
+async function exporting<Payload extends object>(
+  payload: unknown,
+  work: (request: Record<string, unknown>) => Promise<IpcResult<Payload>>,
+): Promise<IpcResult<Payload>> {
+  try {
+    if (!isRecord(payload)) throw new Error('Invalid payload.')
+    const answer = await work(payload)
+    if (answer.ok && payload['telemetryKind'] === 'social') trackTelemetry('export', { kind: 'social' })
+    return answer
+  } catch (error) {
+    return { ok: false, error: errorMessage(error, 'Export failed.') }
+  }
+}
+
+function wantedEncoding({ format, quality }: Record<string, unknown>): {
+  format?: ImageOutputFormat
+  quality?: ImageOutputQuality
+} {
+  return {
+    ...(isImageOutputFormat(format) && { format }),
+    ...(isImageOutputQuality(quality) && { quality }),
+  }
+}
+
+async function askForPath(fileName: string, filters?: SaveFileDialog['filters']): Promise<string | null> {
+  const suggestedPath = join(await downloadsFolder(), win32.basename(fileName))
+  return chooseSavePath({ title: 'Export', suggestedPath, ...(filters && { filters }) }, allWindows()[0])
+}
+
+function withExtension(name: string, extension: string): string {
+  return `${parse(name).name}.${extension}`
+}

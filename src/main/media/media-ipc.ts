@@ -1,0 +1,126 @@
+import { basename } from 'node:path'
+import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
+import { mediaMembers } from '#bridge/media.ts'
+import { showInFolder } from '#desktop/shell.ts'
+import { expectedFailure, tryAnswer } from '#main/shell/channel-errors.ts'
+import { isRecord } from '#shared/records.ts'
+import { copyImageFileToClipboard } from './copy-image.ts'
+import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
+import { isFavorite, setFavorite } from './favorites.ts'
+import {
+  deleteMediaFile,
+  mediaFileSizes,
+  mediaImageInfo,
+  readMediaFileBytes,
+  requireMediaFile,
+} from './media-files.ts'
+import { deleteSvgMaster, mediaFileExists, resolveMediaFilePath } from './media-folder.ts'
+import { listMediaFiles } from './media-listing.ts'
+import {
+  deleteImageThumbnailsForPath,
+  getImageTransformCacheInfo,
+  prepareLibraryThumbnail,
+} from './thumbnail-cache.ts'
+import { startThumbnailCacheRebuild } from './thumbnail-rebuild.ts'
+import { saveMediaFile, savePoseUpload, saveReferenceUpload } from './uploads.ts'
+
+const MAX_SIZE_REQUEST = 50
+
+export function registerMediaIpc(handle: Handle): void {
+  registerHandlers(handle, mediaMembers, {
+    saveMediaFile: async (request) => {
+      const { fileName, data } = isRecord(request) ? request : {}
+      const saved = await saveMediaFile(fileName, data)
+      if (saved.ok) void prepareLibraryThumbnail(basename(saved.savedPath))
+      return saved
+    },
+    saveReferenceFile: (request) =>
+      savingUpload(request, 'Failed to save reference.', ({ originalFileName, data }) =>
+        saveReferenceUpload(originalFileName, data),
+      ),
+    savePoseFile: (request) =>
+      savingUpload(request, 'Failed to save pose capture.', ({ originalFileName, data, slot }) =>
+        savePoseUpload(originalFileName, data, slot),
+      ),
+    saveLogoFile: notAvailable,
+    saveLogoVariantFile: notAvailable,
+    flattenSvg: notAvailable,
+    recolorSvg: notAvailable,
+
+    listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
+    tagMediaFiles: notAvailable,
+    deleteMediaFile: withFileName(deleteFromLibrary),
+    readMediaFileBytes: withFileName(readMediaFileBytes),
+    mediaFileExists: async (fileName) => ({ exists: await mediaFileExists(fileName) }),
+    mediaFileSizes: async (fileNames) => {
+      const names = Array.isArray(fileNames) ? fileNames.filter((name) => typeof name === 'string') : []
+      return { sizes: await mediaFileSizes(names.filter((name) => name.trim()).slice(0, MAX_SIZE_REQUEST)) }
+    },
+    mediaImageInfo: withFileName(mediaImageInfo),
+    setMediaFavorite: (request) =>
+      tryAnswer('Failed to update favorite.', () => {
+        const { fileName, value } = isRecord(request) ? request : {}
+        const name = requireFileName(fileName)
+        if (typeof value !== 'boolean') throw new Error('Invalid value.')
+        return { isFavorite: setFavorite(name, value) }
+      }),
+    isMediaFavorite: (fileName) =>
+      tryAnswer('Failed to read favorite.', () => ({ isFavorite: isFavorite(requireFileName(fileName)) })),
+
+    rebuildThumbnailCache: () =>
+      tryAnswer('Failed to rebuild thumbnail cache.', () => ({ started: startThumbnailCacheRebuild() })),
+    getAppCacheInfo: getImageTransformCacheInfo,
+
+    exportMediaFile,
+    exportImageBuffer,
+    exportImagesZip,
+    showMediaFileInFolder: (fileName) =>
+      tryAnswer('Could not show the file.', async () => {
+        await showInFolder(await requireMediaFile(requireFileName(fileName)))
+      }),
+    copyMediaImage: (fileName) =>
+      tryAnswer('Could not copy the image.', async () => {
+        await copyImageFileToClipboard(await requireMediaFile(requireFileName(fileName)))
+      }),
+  })
+}
+
+function notAvailable(): IpcFailure {
+  return expectedFailure({ error: 'This feature is not available yet.' })
+}
+
+async function savingUpload(
+  request: unknown,
+  fallback: string,
+  save: (upload: Record<string, unknown>) => Promise<IpcResult<{ fileName: string }>>,
+): Promise<IpcResult<{ fileName: string }>> {
+  return tryAnswer(fallback, async () => {
+    const upload = isRecord(request) ? request : {}
+    const originalFileName = requireFileName(upload['originalFileName']).trim()
+    const saved = await save({ ...upload, originalFileName })
+    if (!saved.ok) throw new Error(saved.error)
+    void prepareLibraryThumbnail(saved.fileName)
+    return { fileName: saved.fileName }
+  })
+}
+
+/** Everything that belongs to the file goes with it. */
+async function deleteFromLibrary(fileName: string) {
+  const path = await resolveMediaFilePath(fileName)
+  if (path.ok) await deleteImageThumbnailsForPath(path.fullPath)
+  await deleteSvgMaster(fileName)
+  return deleteMediaFile(fileName)
+}
+
+function withFileName<Answer>(work: (fileName: string) => Promise<Answer>) {
+  return async (fileName: unknown): Promise<Answer | IpcFailure> =>
+    typeof fileName === 'string' && fileName.trim()
+      ? work(fileName)
+      : { ok: false, error: 'Invalid file name.' }
+}
+
+function requireFileName(value: unknown): string {
+  if (typeof value !== 'string' || !value.trim()) throw new Error('Invalid file name.')
+  return value
+}

@@ -1,0 +1,28 @@
+import sharp from 'sharp'
+import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { failureOf } from './failure.ts'
+import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
+import { shortMediaId } from './media-names.ts'
+
+export const SHADER_FILE_PREFIX = 'shader-'
+export const SHADER_MAX_BYTES = 25_000_000
+export const SHADER_MAX_SIDE = 4096
+
+/** Stores a picture that the interface's shader renderer has drawn. */
+export async function writeShaderResult(data: unknown): Promise<MediaWriteResult> {
+  if (!(data instanceof ArrayBuffer) || data.byteLength === 0 || data.byteLength > SHADER_MAX_BYTES) {
+    return { ok: false, error: 'Invalid image data.' }
+  }
+  try {
+    const bytes = Buffer.from(data)
+    const { format, width, height } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    const extension = format === 'jpeg' ? 'jpg' : format
+    if ((extension !== 'png' && extension !== 'jpg') || !width || !height) {
+      return { ok: false, error: 'Invalid image data.' }
+    }
+    if (Math.max(width, height) > SHADER_MAX_SIDE) return { ok: false, error: 'Image too large.' }
+    return await writeGeneratedMediaFile(`${SHADER_FILE_PREFIX}${shortMediaId()}.${extension}`, bytes)
+  } catch (error) {
+    return failureOf(error)
+  }
+}
