@@ -44,6 +44,11 @@ export interface MediaFolderInfo {
   isCustom: boolean
 }
 
+export type ChangedMediaFolder =
+  | IpcResult<{ info: MediaFolderInfo; previousPath: string }>
+  /** The user closed the folder picker. */
+  | { ok: false; canceled: true; error?: undefined }
+
 export type ExportFormat = 'jpg' | 'png' | 'webp'
 export type ExportQuality = 75 | 85 | 100
 
@@ -165,10 +170,5 @@ export const mediaFolderMembers = {
   getMediaFolderInfo: request<[], IpcResult<{ info: MediaFolderInfo }>>('media:get-folder-info', nothing),
   openMediaFolder: request<[], OpenedFolder>('media:open-folder', nothing),
   openPreviousMediaFolder: request<[], OpenedFolder>('media:open-previous-folder', nothing),
-  pickAndChangeMediaFolder: request<
-    [],
-    | IpcResult<{ info: MediaFolderInfo; previousPath: string }>
-    /** The user closed the folder picker. */
-    | { ok: false; canceled: true; error?: undefined }
-  >('media:pick-and-change-folder', nothing),
+  pickAndChangeMediaFolder: request<[], ChangedMediaFolder>('media:pick-and-change-folder', nothing),
 }

@@ -1,10 +1,8 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
 import { getDatabase } from '#main/core/database.ts'
-import { deleteMediaFile } from '#main/media/media-files.ts'
-import { deleteSvgMaster, resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import { deleteImageThumbnailsForPath } from '#main/media/thumbnail-cache.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE, isBrandLogoFileName } from '#shared/generation-rules.ts'
@@ -167,20 +165,12 @@ export function deleteGeneratedImage(id: string): { ok: true } | { ok: false; er
   if (record.status === 'dismissed' || record.status === 'deleted') {
     return { ok: false, error: 'Already removed.' }
   }
-  if (record.fileName) void deleteLibraryImage(record.fileName)
+  if (record.fileName) void deleteFromLibrary(record.fileName)
   getDatabase()
     .prepare("UPDATE generated_images SET status = 'dismissed', updated_at = ? WHERE id = ?")
     .run(Date.now(), id)
   broadcastGenerationSettled(id, 'dismissed')
   return { ok: true }
-}
-
-/** Thumbnails and master are found through the file, so the file goes last. What can't be deleted stays. */
-async function deleteLibraryImage(fileName: string): Promise<void> {
-  const path = await resolveMediaFilePath(fileName)
-  if (path.ok) await deleteImageThumbnailsForPath(path.fullPath)
-  await deleteSvgMaster(fileName)
-  await deleteMediaFile(fileName)
 }
 
 /** The library deleted a file: the records of its making say so. */

@@ -6,6 +6,7 @@ import { chooseSavePath, type SaveFileDialog } from '#desktop/dialogs.ts'
 import { downloadsFolder } from '#desktop/shell.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'
@@ -89,11 +90,18 @@ async function exporting<Payload extends object>(
   try {
     if (!isRecord(payload)) throw new Error('Invalid payload.')
     const answer = await work(payload)
-    if (answer.ok && payload['telemetryKind'] === 'social') trackTelemetry('export', { kind: 'social' })
+    if (answer.ok) countExport(payload)
     return answer
   } catch (error) {
     return { ok: false, error: errorMessage(error, 'Export failed.') }
   }
+}
+
+/** The pictures that a page has drawn name the library file that they came from, if any. */
+function countExport({ files, fileName, telemetryKind }: Record<string, unknown>): void {
+  const sources = Array.isArray(files) ? files.filter(isRecord).map((file) => file['fileName']) : [fileName]
+  for (const source of sources) trackGeneratedImageUse(typeof source === 'string' ? source : null, 'export')
+  if (telemetryKind === 'social') trackTelemetry('export', { kind: 'social' })
 }
 
 function wantedEncoding({ format, quality }: Record<string, unknown>): {

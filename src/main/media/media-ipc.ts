@@ -3,25 +3,19 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { mediaMembers } from '#bridge/media.ts'
 import { showInFolder } from '#desktop/shell.ts'
-import { expectedFailure, tryAnswer } from '#main/shell/channel-errors.ts'
+import { markGenerationFileDeletedByFileName } from '#main/generation/generation-board.ts'
+import { trackGeneratedImageUse, type ImageUse } from '#main/generation/image-use.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { notAvailable } from '#main/shell/unavailable-channels.ts'
 import { isRecord } from '#shared/records.ts'
 import { copyImageFileToClipboard } from './copy-image.ts'
 import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
 import { isFavorite, setFavorite } from './favorites.ts'
-import {
-  deleteMediaFile,
-  mediaFileSizes,
-  mediaImageInfo,
-  readMediaFileBytes,
-  requireMediaFile,
-} from './media-files.ts'
-import { deleteSvgMaster, mediaFileExists, resolveMediaFilePath } from './media-folder.ts'
+import { deleteFromLibrary } from './library-deletion.ts'
+import { mediaFileSizes, mediaImageInfo, readMediaFileBytes, requireMediaFile } from './media-files.ts'
+import { mediaFileExists } from './media-folder.ts'
 import { listMediaFiles } from './media-listing.ts'
-import {
-  deleteImageThumbnailsForPath,
-  getImageTransformCacheInfo,
-  prepareLibraryThumbnail,
-} from './thumbnail-cache.ts'
+import { getImageTransformCacheInfo, prepareLibraryThumbnail } from './thumbnail-cache.ts'
 import { startThumbnailCacheRebuild } from './thumbnail-rebuild.ts'
 import { saveMediaFile, savePoseUpload, saveReferenceUpload } from './uploads.ts'
 
@@ -50,7 +44,11 @@ export function registerMediaIpc(handle: Handle): void {
 
     listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
     tagMediaFiles: notAvailable,
-    deleteMediaFile: withFileName(deleteFromLibrary),
+    deleteMediaFile: withFileName(async (fileName) => {
+      const deleted = await deleteFromLibrary(fileName)
+      if (deleted.ok) markGenerationFileDeletedByFileName(fileName)
+      return deleted
+    }),
     readMediaFileBytes: withFileName(readMediaFileBytes),
     mediaFileExists: async (fileName) => ({ exists: await mediaFileExists(fileName) }),
     mediaFileSizes: async (fileNames) => {
@@ -76,18 +74,10 @@ export function registerMediaIpc(handle: Handle): void {
     exportImageBuffer,
     exportImagesZip,
     showMediaFileInFolder: (fileName) =>
-      tryAnswer('Could not show the file.', async () => {
-        await showInFolder(await requireMediaFile(requireFileName(fileName)))
-      }),
+      tryAnswer('Could not show the file.', () => useMediaFile(fileName, 'reveal', showInFolder)),
     copyMediaImage: (fileName) =>
-      tryAnswer('Could not copy the image.', async () => {
-        await copyImageFileToClipboard(await requireMediaFile(requireFileName(fileName)))
-      }),
+      tryAnswer('Could not copy the image.', () => useMediaFile(fileName, 'copy', copyImageFileToClipboard)),
   })
-}
-
-function notAvailable(): IpcFailure {
-  return expectedFailure({ error: 'This feature is not available yet.' })
 }
 
 async function savingUpload(
@@ -105,12 +95,14 @@ async function savingUpload(
   })
 }
 
-/** Everything that belongs to the file goes with it. */
-async function deleteFromLibrary(fileName: string) {
-  const path = await resolveMediaFilePath(fileName)
-  if (path.ok) await deleteImageThumbnailsForPath(path.fullPath)
-  await deleteSvgMaster(fileName)
-  return deleteMediaFile(fileName)
+async function useMediaFile(
+  fileName: unknown,
+  kind: ImageUse,
+  use: (path: string) => Promise<void>,
+): Promise<void> {
+  const name = requireFileName(fileName)
+  await use(await requireMediaFile(name))
+  trackGeneratedImageUse(name, kind)
 }
 
 function withFileName<Answer>(work: (fileName: string) => Promise<Answer>) {

@@ -1,7 +1,33 @@
-import { appVersion } from '#desktop/app.ts'
-import type { RendererSecurity } from './renderer-security.ts'
+import type { Handle } from '#bridge/handlers.ts'
+import { registerAdminModelsIpc } from '#main/core/admin-models-ipc.ts'
+import { registerAdminRecipesIpc } from '#main/core/admin-recipes-ipc.ts'
+import { registerAdminRequestsIpc } from '#main/core/admin-requests-ipc.ts'
+import { registerFontsIpc } from '#main/core/fonts-ipc.ts'
+import { registerOpenRouterKeysIpc } from '#main/core/openrouter-keys-ipc.ts'
+import { registerTelemetryIpc } from '#main/core/telemetry-ipc.ts'
+import { registerGenerationIpc } from '#main/generation/generation-ipc.ts'
+import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
+import { registerLocalJobsIpc } from '#main/media/local-jobs-ipc.ts'
+import { registerMediaIpc } from '#main/media/media-ipc.ts'
+import { registerAppIpc } from './app-ipc.ts'
+import { registerMediaFolderIpc } from './media-folder-ipc.ts'
+import { registerOpenRouterIpc } from './openrouter-ipc.ts'
+import { registerUnavailableChannels } from './unavailable-channels.ts'
 
 /** Every request channel, family by family. Only those of the updater follow later. */
-export function registerChannels(handle: RendererSecurity['handle']): void {
-  handle('app:get-version', appVersion)
+export function registerChannels(handle: Handle): void {
+  registerTelemetryIpc(handle)
+  registerMediaIpc(handle)
+  registerMediaFolderIpc(handle)
+  registerLocalJobsIpc(handle)
+  registerAdminModelsIpc(handle)
+  registerAdminRecipesIpc(handle)
+  registerAdminRequestsIpc(handle)
+  registerFontsIpc(handle)
+  registerAppIpc(handle)
+  registerOpenRouterKeysIpc(handle)
+  registerOpenRouterIpc(handle)
+  registerMockupIpc(handle)
+  registerGenerationIpc(handle)
+  registerUnavailableChannels(handle)
 }

@@ -1,12 +1,50 @@
+import { brandbookMembers } from '#bridge/brandbook.ts'
+import { brandsMembers } from '#bridge/brands.ts'
+import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
+import { customRecipesMembers } from '#bridge/custom-recipes.ts'
+import { figmaMembers } from '#bridge/figma.ts'
 import { gdriveMembers } from '#bridge/gdrive.ts'
+import { gradePresetsMembers } from '#bridge/grade-presets.ts'
+import { gradeMembers } from '#bridge/grade.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
+import { orchestrationsMembers } from '#bridge/orchestrations.ts'
+import { photoEditMembers } from '#bridge/photo-edit.ts'
+import { socialMembers } from '#bridge/social.ts'
+import { stylesMembers } from '#bridge/styles.ts'
+import { isPackaged } from '#desktop/app.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
 
+const DEVELOPMENT_CHANNEL = brandsMembers.replanBrand.channel
+
+interface Member {
+  kind: string
+  channel: string
+}
+
+/** The families whose features are still to come. */
+const UNAVAILABLE_FAMILIES = [
+  photoEditMembers,
+  gradeMembers,
+  gradePresetsMembers,
+  orchestrationsMembers,
+  customRecipesMembers,
+  charactersMembers,
+  stylesMembers,
+  brandsMembers,
+  brandbookMembers,
+  socialMembers,
+  figmaMembers,
+]
+
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {
+  for (const { kind, channel } of UNAVAILABLE_FAMILIES.flatMap((members) => Object.values<Member>(members))) {
+    const registered = kind === 'request' && !(isPackaged() && channel === DEVELOPMENT_CHANNEL)
+    if (registered) handle(channel, notAvailable)
+  }
   registerHandlers(handle, gdriveMembers, {
     getDriveStatus: () => ({
       ok: true,
@@ -44,6 +82,6 @@ function driveNotConfigured(): IpcFailure {
   return expectedFailure({ error: 'not_configured', code: 'not_configured' })
 }
 
-function notAvailable(): IpcFailure {
+export function notAvailable(): IpcFailure {
   return expectedFailure({ error: 'This feature is not available yet.' })
 }

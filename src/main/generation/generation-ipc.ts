@@ -1,0 +1,84 @@
+import { generationMembers, type GenerationBatchRequest } from '#bridge/generation.ts'
+import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import { concurrencyState, isGenerationPaused, setGenerationPaused } from '#main/core/spend-guard.ts'
+import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
+import type { GenerationRecord } from '#shared/generation-records.ts'
+import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation-rules.ts'
+import { isRecord } from '#shared/records.ts'
+import { startGenerationBatch } from './generation-batch.ts'
+import {
+  deleteGeneratedImage,
+  listGeneratedImages,
+  listGenerationLog,
+  markGenerationClientTimeout,
+} from './generation-board.ts'
+import { getGeneratedImage, getGeneratedImageByFileName } from './generation-records.ts'
+import { prepareGenerationRequest } from './generation-request.ts'
+
+const MAX_ID_LENGTH = 64
+
+export function registerGenerationIpc(handle: Handle): void {
+  registerHandlers(handle, generationMembers, {
+    getGenerationPaused: () => ({ ok: true, paused: isGenerationPaused() }),
+    setGenerationPaused: (paused) => {
+      setGenerationPaused(paused === true)
+      return { ok: true, paused: isGenerationPaused() }
+    },
+    getGenerationQueueState: () => ({ ok: true, ...concurrencyState() }),
+    startGenerationBatch: async (payload) => {
+      try {
+        // Every field is read with care further on: a page's mistake ends as a sentence, not as a paid call.
+        const request = (isRecord(payload) ? payload : {}) as unknown as GenerationBatchRequest
+        return await startGenerationBatch(await prepareGenerationRequest(request))
+      } catch (error) {
+        return { ok: false, error: errorMessage(error, 'Failed to start generation.') }
+      }
+    },
+    getGeneration: (id) =>
+      tryAnswer('Failed to load generation.', () => found(getGeneratedImage(requireText(id, 'Invalid id.')))),
+    getGenerationByFileName: (fileName) =>
+      tryAnswer('Failed to look up generation.', () =>
+        found(getGeneratedImageByFileName(requireText(fileName, 'Invalid fileName.'))),
+      ),
+    clientTimeoutGeneration: (id) =>
+      tryAnswer('Failed to update generation.', () =>
+        found(markGenerationClientTimeout(requireText(id, 'Invalid id.'))),
+      ),
+    listGenerations: (page) =>
+      tryAnswer('Failed to list generations.', () => {
+        const { limit, beforeCreatedAt, beforeId } = isRecord(page) ? page : {}
+        const isId = typeof beforeId === 'string' && beforeId.length <= MAX_ID_LENGTH
+        return listGeneratedImages({
+          limit: typeof limit === 'number' ? limit : undefined,
+          beforeCreatedAt: typeof beforeCreatedAt === 'number' ? beforeCreatedAt : undefined,
+          beforeId: isId ? beforeId : undefined,
+        })
+      }),
+    listGenerationLog: (query) =>
+      tryAnswer('Failed to load generation log.', () => {
+        const { page, modelId } = isRecord(query) ? query : {}
+        const log = listGenerationLog(
+          typeof page === 'number' ? page : 1,
+          typeof modelId === 'string' ? modelId : null,
+        )
+        return { ...log, pageSize: GENERATION_LOG_PAGE_SIZE }
+      }),
+    deleteGeneration: async (id) => {
+      try {
+        return deleteGeneratedImage(requireText(id, 'Invalid id.'))
+      } catch (error) {
+        return { ok: false, error: errorMessage(error, 'Failed to delete.') }
+      }
+    },
+  })
+}
+
+function found(image: GenerationRecord | null): { image: GenerationRecord } {
+  if (!image) throw new Error('Not found.')
+  return { image }
+}
+
+function requireText(value: unknown, complaint: string): string {
+  if (typeof value !== 'string' || !value.trim()) throw new Error(complaint)
+  return value
+}

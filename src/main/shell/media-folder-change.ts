@@ -1,0 +1,84 @@
+import { mkdir, readdir, realpath, stat } from 'node:fs/promises'
+import { basename, resolve } from 'node:path'
+import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
+import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
+import { chooseFolder } from '#desktop/dialogs.ts'
+import { openPath } from '#desktop/shell.ts'
+import type { DesktopWindow } from '#desktop/windows.ts'
+import {
+  getDefaultMediaDirectory,
+  getMediaDirectory,
+  isFolderWritable,
+  setMediaDirectory,
+} from '#main/media/media-folder.ts'
+import { errorMessage, tryAnswer } from './channel-errors.ts'
+
+let changing = false
+/** Known until the application ends, so that the user can fetch the files that stayed there. */
+let previousDirectory: string | null = null
+
+export function mediaFolderInfo(): MediaFolderInfo {
+  const currentPath = getMediaDirectory()
+  const defaultPath = getDefaultMediaDirectory()
+  return { currentPath, defaultPath, isCustom: resolve(currentPath) !== resolve(defaultPath) }
+}
+
+/** From then on new files go to the chosen folder. Nothing is moved, so it must be empty. */
+export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Promise<ChangedMediaFolder> {
+  if (changing) return { ok: false, error: 'A folder selection is already in progress.' }
+  changing = true
+  try {
+    const folder = await chooseFolder({ title: 'Choose a folder', folder: getMediaDirectory() }, parent)
+    return folder ? await changeMediaFolder(folder) : { ok: false, canceled: true }
+  } catch (error) {
+    return { ok: false, error: errorMessage(error, 'Failed to change folder.') }
+  } finally {
+    changing = false
+  }
+}
+
+async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
+  const chosen = await realpath(folder)
+  if (!(await isOrdinaryFolder(chosen))) throw new Error('Choose an ordinary folder for your images.')
+  const current = await realpath(getMediaDirectory()).catch(() => resolve(getMediaDirectory()))
+  if (chosen === current) throw new Error('That is already the current folder.')
+  if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
+  const writable = await isFolderWritable(chosen)
+  if (!writable.ok) return writable
+  // Something may have appeared while the folder was tried.
+  if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
+
+  setMediaDirectory(chosen)
+  previousDirectory = current
+  const defaultPath = getDefaultMediaDirectory()
+  const info = { currentPath: chosen, defaultPath, isCustom: chosen !== resolve(defaultPath) }
+  return { ok: true, info, previousPath: current }
+}
+
+/** Opens the current folder in the file manager, or the one before the last change. */
+export function openLibraryFolder(previous = false): Promise<IpcResult<{ path: string }>> {
+  return tryAnswer('Failed to open folder.', async () => {
+    const folder = previous ? previousDirectory : getMediaDirectory()
+    if (!folder) throw new Error('No previous folder is available.')
+    if (!previous) await mkdir(folder, { recursive: true })
+    const path = await realpath(folder)
+    if (!(await isOrdinaryFolder(path))) throw new Error('This is not a media folder.')
+    await openPath(path)
+    return { path }
+  })
+}
+
+const FOLDER_NOT_EMPTY: IpcFailure = {
+  ok: false,
+  code: 'folder_not_empty',
+  error: 'Choose an empty folder. No existing files were changed.',
+}
+
+/** On macOS folders with these endings are programs: opening one would run it. */
+async function isOrdinaryFolder(path: string): Promise<boolean> {
+  return !/\.(app|bundle|workflow|scptd|action)$/i.test(basename(path)) && (await stat(path)).isDirectory()
+}
+
+async function isEmptyFolder(path: string): Promise<boolean> {
+  return (await readdir(path)).length === 0
+}

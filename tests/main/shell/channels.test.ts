@@ -1,0 +1,29 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { bridgeMembers } from '#bridge/bridge.ts'
+import { asksForRecovery } from '#main/shell/channel-errors.ts'
+import { openTestStudio } from '../../support/studio.ts'
+import { openBridge } from '../../support/bridge.ts'
+
+const studio = openTestStudio()
+const { bridge, channels } = openBridge()
+
+test('every request of the bridge has its handler', () => {
+  // The updater registers its own channels, at the end of the launch.
+  const later = (channel: string) => channel.startsWith('app-update:') || channel === 'brands:replan'
+  const requests = Object.values(bridgeMembers).filter(
+    ({ kind, channel }) => kind === 'request' && !later(channel),
+  )
+  assert.deepEqual([...channels].toSorted(), requests.map(({ channel }) => channel).toSorted())
+})
+
+test('a feature that is still to come says so, and asks for no recovery', async () => {
+  const brands = await bridge.listBrands()
+  assert.deepEqual(brands, { ok: false, error: 'This feature is not available yet.' })
+  assert.equal(asksForRecovery(brands), false)
+  assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)
+  const [drive, control] = [await bridge.getDriveStatus(), await bridge.getControlServerStatus()]
+  assert.equal(drive.ok && drive.status.configured, false)
+  assert.equal(control.ok && control.status.running, false)
+  studio.close()
+})
