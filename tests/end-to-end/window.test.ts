@@ -11,5 +11,6 @@ after(() => studio.close())
 
 test('the page asks the main process and hears why a request failed', async () => {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
-  assert.equal(await studio.page.evaluate(() => window.appBridge.getAppVersion()), version)
+  const answer = await studio.page.evaluate(() => window.appBridge.getAppVersion())
+  assert.deepEqual(answer, { ok: true, version })
 })

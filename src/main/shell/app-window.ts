@@ -3,6 +3,7 @@ import { onNote } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { allWindows, DesktopWindow } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
+import { trackTelemetryActive } from '#main/core/telemetry.ts'
 import { attachContextMenu } from './image-context-menu.ts'
 import { isAppDocument, type RendererSecurity } from './renderer-security.ts'
 import { splashHtml } from './splash.ts'
@@ -38,6 +39,7 @@ export async function createWindow(security: RendererSecurity): Promise<void> {
     })
   }
 
+  window.on('focused', trackTelemetryActive)
   attachContextMenu(window)
   await window.load(isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
 }

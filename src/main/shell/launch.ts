@@ -6,15 +6,21 @@ import type { SingleInstance } from '#desktop/single-instance.ts'
 import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
 import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
-import { setBroadcastTarget } from '#main/core/broadcast.ts'
+import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
+import { setCrashReportDevice } from '#main/core/crash-reporting.ts'
 import { initDatabase, runMigrations } from '#main/core/database-launch.ts'
+import { getDeviceId } from '#main/core/device-identity.ts'
+import { configureErrorRecovery } from '#main/core/error-recovery.ts'
+import { refreshGoogleFonts } from '#main/core/font-catalogue.ts'
 import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
+import { startTelemetry } from '#main/core/telemetry.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
 import { createRendererSecurity, type RendererSecurity } from './renderer-security.ts'
+import { refreshRuntimeState } from './runtime-refresh.ts'
 import { arrangeShutdown } from './shutdown.ts'
 import { confirmDowngradeLaunch, failStartup } from './startup-dialogs.ts'
 import { serveInterface, serveMedia } from './url-schemes.ts'
@@ -59,13 +65,17 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   runMigrations(migrateStores)
   arrangeShutdown(() => createWindow(security))
 
+  startTelemetry()
   await loadActiveOpenRouterKey()
   failOrphanedGenerations()
   inBackground('[reconcile]', reconcileUnsettledGenerations)
   pruneOldLogRows()
   setInterval(pruneOldLogRows, DAY_MS).unref()
+  inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
+  configureErrorRecovery(() => refreshRuntimeState((event) => void broadcast('app:runtime-refreshed', event)))
   inBackground('[admin-models] initial fetch failed:', refreshAdminModelsFromRemote)
   inBackground('[admin-recipes] initial fetch failed:', refreshAdminRecipesFromRemote)
+  inBackground('[fonts] initial Google Fonts fetch failed:', refreshGoogleFonts)
 
   await desktop
   await createWindow(security)

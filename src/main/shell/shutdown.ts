@@ -2,6 +2,7 @@ import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { closeDatabase } from '#main/core/database.ts'
+import { stopTelemetry } from '#main/core/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { findAppWindow } from './app-window.ts'
@@ -14,6 +15,7 @@ let quitConfirmationPending = false
 /** Asks before images under way are lost, then stops the services in order. */
 export function arrangeShutdown(openWindow: OpenWindow): void {
   holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation(openWindow))
+  onQuit(stopTelemetry)
   onQuit(stopWorker)
   onWindowsClosedForGood(closeDatabase)
 }

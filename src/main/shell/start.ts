@@ -2,6 +2,7 @@ import { setAppEnvironment } from '#desktop/app.ts'
 import { endApplication, exit } from '#desktop/life-cycle.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
 import { startDesktop } from '#desktop/window-browser.ts'
+import { initCrashReporting } from '#main/core/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
 import manifest from '../../../package.json' with { type: 'json' }
 import { APP_DISPLAY_NAME } from './splash.ts'
@@ -16,6 +17,7 @@ export interface StudioStart {
 /** Runs before anything else: settles the data folder, makes sure of being alone, and has the browser started. */
 export async function startStudio({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
   setAppEnvironment({ userData, version: manifest.version, packaged })
+  await initCrashReporting()
   const instance = await claimSingleInstance()
   if (!instance) {
     console.warn('[main] another instance already holds the single-instance lock; exiting')
