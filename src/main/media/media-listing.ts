@@ -1,5 +1,6 @@
-import { lstat, mkdir, readdir, realpath } from 'node:fs/promises'
-import { join } from 'node:path'
+import { lstat } from 'node:fs'
+import { mkdir, readdir, realpath } from 'node:fs/promises'
+import { sep } from 'node:path'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { MediaFileEntry, MediaListPage, MediaListPayload } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
@@ -105,20 +106,22 @@ function filterByTags(names: string[], tags: ReadonlyMap<string, MediaTags>, val
 export async function statMediaFiles(folder: string, names: string[]): Promise<Map<string, FileStatus>> {
   const statuses = new Map<string, FileStatus>()
   const queue = names.values()
-  await Promise.all(
-    Array.from({ length: MEDIA_STAT_CONCURRENCY }, async () => {
-      for (const name of queue) {
-        const status = await lstat(join(folder, name)).catch(nullWhenMissing)
-        if (status?.isFile()) statuses.set(name, { size: status.size, modifiedAt: status.mtimeMs })
+  const worker = () =>
+    new Promise<void>((resolve, reject) => {
+      readNext()
+      // With callbacks, tens of thousands of files take a third less than with promises.
+      function readNext(): void {
+        const { value: name, done } = queue.next()
+        if (done) return resolve()
+        lstat(folder + sep + name, (error, status) => {
+          if (error && error.code !== 'ENOENT') return reject(error)
+          if (!error && status.isFile()) statuses.set(name, { size: status.size, modifiedAt: status.mtimeMs })
+          readNext()
+        })
       }
-    }),
-  )
+    })
+  await Promise.all(Array.from({ length: MEDIA_STAT_CONCURRENCY }, worker))
   return statuses
-}
-
-function nullWhenMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null
-  throw error
 }
 
 function toEntries(
@@ -157,7 +160,7 @@ export function mediaBrandIds(): Map<string, string[]> {
       `SELECT file_name, brand_ids FROM generated_images
        WHERE file_name <> '' AND brand_ids <> '' ORDER BY created_at DESC`,
     )
-    .iterate()
+    .all()
   for (const row of generated) {
     for (const id of parseReferenceFileNames(row['brand_ids'])) link(String(row['file_name']), id)
   }
@@ -171,8 +174,12 @@ export function mediaBrandIds(): Map<string, string[]> {
 function inOrder(entries: MediaFileEntry[], payload: MediaListPayload | undefined): MediaFileEntry[] {
   const brandId = trimmedText(payload?.prioritizeBrandId)
   if (!brandId && payload?.favoritesOnly) return entries
-  const ofBrand = (entry: MediaFileEntry) => Number(brandId !== null && entry.brandIds.includes(brandId))
-  return entries.toSorted((a, b) => ofBrand(b) - ofBrand(a) || b.modifiedAt - a.modifiedAt)
+  const byTime = entries.toSorted((a, b) => b.modifiedAt - a.modifiedAt)
+  if (!brandId) return byTime
+  const { own = [], others = [] } = Object.groupBy(byTime, ({ brandIds }) =>
+    brandIds.includes(brandId) ? 'own' : 'others',
+  )
+  return [...own, ...others]
 }
 
 function pageOf(

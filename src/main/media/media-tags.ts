@@ -23,19 +23,30 @@ export function migrateMediaTags(): void {
 
 /** By file name. Rows of another version count as absent. */
 export function readMediaTags(): Map<string, MediaTags> {
+  // A library has far more files than different lists of tags: each list is parsed once.
+  const readColors = remembering((json) => parseList(json)?.filter(isMediaColor) ?? [])
+  const readSubjects = remembering((json) => parseList(json)?.filter(isMediaSubject) ?? null)
   const rows = getDatabase()
     .prepare('SELECT file_name, colors, subjects, medium FROM media_tags WHERE version = ?')
-    .iterate(MEDIA_TAGS_VERSION)
+    .all(MEDIA_TAGS_VERSION)
   return new Map(
-    rows.map((row) => [
-      String(row['file_name']),
+    rows.map(({ file_name: fileName, colors, subjects, medium }) => [
+      String(fileName),
       {
-        colors: parseList(row['colors'])?.filter(isMediaColor) ?? [],
-        subjects: parseList(row['subjects'])?.filter(isMediaSubject) ?? null,
-        medium: isMediaMedium(row['medium']) ? row['medium'] : null,
+        colors: readColors(colors),
+        subjects: readSubjects(subjects),
+        medium: isMediaMedium(medium) ? medium : null,
       },
     ]),
   )
+}
+
+function remembering<T>(read: (json: unknown) => T): (json: unknown) => T {
+  const known = new Map<unknown, T>()
+  return (json) => {
+    if (!known.has(json)) known.set(json, read(json))
+    return known.get(json) as T
+  }
 }
 
 function parseList(json: unknown): unknown[] | null {
