@@ -10,7 +10,7 @@ import { listMediaFiles, MEDIA_STAT_CONCURRENCY } from '#main/media/media-listin
 import { migrateMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
 import { insertRow } from '../support/generated-images.ts'
 import { openTestStudio } from '../support/studio.ts'
-import { report, timed } from './limits.ts'
+import { ratioOfTimes, report } from './limits.ts'
 
 const FILES = 20_000
 const studio = openTestStudio()
@@ -20,18 +20,8 @@ const folder = getMediaDirectory()
 mkdirSync(folder)
 inTransaction(fillLibrary)
 
-const bare: number[] = []
-const listing: number[] = []
-for (let round = 0; round < 15; round += 1) {
-  bare.push(await timed(readStatuses))
-  listing.push(await timed(() => listMediaFiles({ page: 1, pageSize: 200 })))
-}
-report(
-  'a page out of 20,000 files against a bare read of their statuses',
-  Math.min(...listing) / Math.min(...bare),
-  1.5,
-)
-console.log(bare.map((b,i)=>listing[i]!/b).toSorted((a,b)=>a-b)[7])
+const ratio = await ratioOfTimes(15, () => listMediaFiles({ page: 1, pageSize: 200 }), readStatuses)
+report('a page out of 20,000 files against a bare read of their statuses', ratio, 1.5)
 studio.close()
 
 function fillLibrary(): void {

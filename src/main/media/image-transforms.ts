@@ -83,13 +83,15 @@ export async function transformImageOrThrow(
     limitInputPixels: MAX_INPUT_PIXELS,
     failOn: 'warning',
   })
-  const { width: sourceWidth, height: sourceHeight } = await source.metadata()
-  let image = source.autoOrient()
+  let image = source.clone().autoOrient()
   if (wanted.thumb) {
     const edge = wanted.thumbMaxDimension
     image = image.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
   }
-  const { data, info } = await encode(image, wanted).toBuffer({ resolveWithObject: true })
+  const [{ width: sourceWidth, height: sourceHeight }, { data, info }] = await Promise.all([
+    source.metadata(),
+    encode(image, wanted).toBuffer({ resolveWithObject: true }),
+  ])
   return {
     buffer: data,
     format: wanted.format,

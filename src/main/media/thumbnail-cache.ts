@@ -86,14 +86,12 @@ async function findOrCreate(
 ): Promise<ThumbnailResult> {
   const cached = await readCachedThumbnail(fullPath, options.format)
   if (cached) return { ok: true, thumb: { ...cached, fullPath, cacheKey, created: false } }
-  return slots.run(async () => {
-    const made = await transformImageOrThrow(input, options)
-    await mkdir(folder, { recursive: true })
-    await writeFileAtomic(fullPath, made.buffer, { flush: false })
-    const image = stripBuffer(made)
-    await writeSidecar(fullPath, (await stat(fullPath)).mtimeMs, image)
-    return { ok: true, thumb: { ...image, fullPath, cacheKey, created: true } }
-  })
+  const made = await slots.run(() => transformImageOrThrow(input, options))
+  await mkdir(folder, { recursive: true })
+  await writeFileAtomic(fullPath, made.buffer, { flush: false })
+  const image = stripBuffer(made)
+  await writeSidecar(fullPath, (await stat(fullPath)).mtimeMs, image)
+  return { ok: true, thumb: { ...image, fullPath, cacheKey, created: true } }
 }
 
 export async function thumbnailPathForInput(
