@@ -16,7 +16,27 @@ export async function fetchWithTimeout(url: string | URL, options: TimedRequest 
     timeoutMs,
   ).unref()
   const signal = callerSignal ? AbortSignal.any([deadline.signal, callerSignal]) : deadline.signal
-  return fetch(url, { ...request, signal })
+  const dispatcher = timeoutMs > PATIENCE_MS ? await patientDispatcher() : undefined
+  return fetch(url, { ...request, signal, ...(dispatcher && { dispatcher }) })
+}
+
+/**
+ * After this time without an answer, or without more of it, Node ends a request by itself. A slow image model is
+ * paid for all the same.
+ */
+const PATIENCE_MS = 300_000
+
+type Dispatcher = NonNullable<RequestInit['dispatcher']>
+
+let patient: Promise<Dispatcher> | null = null
+
+/** Leaves the deadline to us. Loaded only when it is needed. */
+function patientDispatcher(): Promise<Dispatcher> {
+  patient ??= import('undici').then(
+    // The types of Node's own `fetch` come from another release.
+    ({ Agent }) => new Agent({ headersTimeout: 0, bodyTimeout: 0 }) as unknown as Dispatcher,
+  )
+  return patient
 }
 
 /** `label` names the service in the message when it didn't answer with JSON. The status is the caller's to check. */

@@ -16,8 +16,8 @@ test('the deadline covers the time to the headers and the reading of the body', 
   await assert.rejects(fetchWithTimeout(`${service.origin}/slow`, { timeoutMs: 50 }), {
     message: 'Request timed out after 0.05s',
   })
-  const response = await fetchWithTimeout(`${service.origin}/stalls`, { timeoutMs: 500 })
-  await assert.rejects(response.text(), { message: 'Request timed out after 0.5s' })
+  const readAll = async () => (await fetchWithTimeout(`${service.origin}/stalls`, { timeoutMs: 500 })).text()
+  await assert.rejects(readAll, { message: 'Request timed out after 0.5s' })
 })
 
 test("a caller's cancellation keeps its own reason, before and after the headers", async () => {
