@@ -39,16 +39,24 @@ export function screenExists(name: ScreenName): boolean {
 
 export const router = createRouter({
   history: createWebHashHistory(),
-  routes: [...screenRoutes(), ...developmentRoutes()],
+  routes: [
+    ...routesOf(({ layout }) => layout === 'none'),
+    {
+      path: '/',
+      component: () => import('./layouts/DefaultLayout.vue'),
+      children: [...routesOf(({ layout }) => layout !== 'none'), ...developmentRoutes()],
+    },
+  ],
 })
 
-function screenRoutes(): RouteRecordRaw[] {
-  return Object.entries<Screen>(SCREENS).flatMap(([name, screen]): RouteRecordRaw[] => {
-    if (screen.redirect) return [{ name, path: screen.path, redirect: screen.redirect }]
+function routesOf(belongs: (screen: Screen) => boolean): RouteRecordRaw[] {
+  const screens = Object.entries<Screen>(SCREENS).filter(([, screen]) => belongs(screen))
+  return screens.flatMap(([name, { path, redirect, ...screen }]): RouteRecordRaw[] => {
+    if (redirect) return [{ name, path, redirect: { path: redirect, query: {} } }]
     const page = findPage(screen.page)
-    if (page) return [{ name, path: screen.path, component: page, meta: { layout: screen.layout } }]
+    if (page) return [{ name, path, component: page }]
     // The window opens on `/`, so something must stand there from the first day on.
-    return name === 'index' ? [{ name, path: '/', redirect: '/settings' }] : []
+    return name === 'index' ? [{ name, path, redirect: '/settings' }] : []
   })
 }
 
