@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { setDialogProvider } from '#desktop/dialogs.ts'
+import { setOpener } from '#desktop/shell.ts'
+import { migrateAppSettings } from '#main/core/settings.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { openLibraryFolder, pickAndChangeMediaFolder } from '#main/shell/media-folder-change.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+const studio = openTestStudio()
+after(() => studio.close())
+migrateAppSettings()
+
+let chosen: string | null = null
+const opened: string[] = []
+const unasked = async () => null
+setDialogProvider({ message: unasked, save: unasked, open: async () => [], folder: async () => chosen })
+setOpener({ open: async (path) => void opened.push(path), reveal: async () => {} })
+
+function folder(name: string): string {
+  const path = join(studio.userData, name)
+  mkdirSync(path, { recursive: true })
+  return path
+}
+
+function choose(path: string | null) {
+  chosen = path
+  return pickAndChangeMediaFolder(null)
+}
+
+test('only an ordinary, empty, other folder takes the place of the media folder', async () => {
+  const current = folder('media')
+  const full = folder('full')
+  writeFileSync(join(full, '.hidden'), '')
+  const link = join(studio.userData, 'link')
+  symlinkSync(current, link)
+  assert.deepEqual(await choose(null), { ok: false, canceled: true })
+  const refusals: [path: string, error: RegExp][] = [
+    [full, /Choose an empty folder\. No existing files were changed\./],
+    [folder('Lunet.app'), /Choose an ordinary folder/],
+    [link, /That is already the current folder\./],
+    [join(studio.userData, 'gone'), /ENOENT/],
+  ]
+  for (const [path, error] of refusals) {
+    const answer = await choose(path)
+    assert.match((!answer.ok && answer.error) || '', error)
+  }
+  assert.equal(getMediaDirectory(), current)
+})
+
+test('files stay where they are, and the folder of before can still be opened', async () => {
+  const before = getMediaDirectory()
+  writeFileSync(join(before, 'a.png'), 'a')
+  assert.deepEqual(await openLibraryFolder(true), {
+    ok: false,
+    error: 'No previous folder is available.',
+  })
+  const target = folder('other')
+  const answer = await choose(target)
+  assert.deepEqual(answer, {
+    ok: true,
+    info: { currentPath: target, defaultPath: before, isCustom: true },
+    previousPath: before,
+  })
+  assert.deepEqual([getMediaDirectory(), readdirSync(before), readdirSync(target)], [target, ['a.png'], []])
+  rmSync(target, { recursive: true })
+  await openLibraryFolder()
+  await openLibraryFolder(true)
+  assert.deepEqual(opened, [target, before])
+})

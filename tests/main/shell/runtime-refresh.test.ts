@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict'
+import { after, beforeEach, mock, test } from 'node:test'
+import type { RuntimeRefreshEvent } from '#bridge/events.ts'
+import { addOpenRouterKey, setActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { checkBalance } from '#main/core/spend-guard.ts'
+import { refreshRuntimeState } from '#main/shell/runtime-refresh.ts'
+import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+
+let event: RuntimeRefreshEvent = {}
+const refresh = () => refreshRuntimeState((published) => (event = published))
+beforeEach(() => {
+  event = {}
+})
+// Each failed half of a refresh is noted there.
+mock.method(console, 'warn', () => {})
+
+test('windows hear of the models and the balance, whichever of them could be read', async () => {
+  await refresh()
+  assert.equal(event.models?.[0]?.id, 'google/gemini-3.1-flash-image')
+  assert.deepEqual(event.credits, { ok: true, kind: 'disconnected' })
+
+  await addOpenRouterKey(STAND_IN_KEY)
+  openRouter.setCredits(0.001)
+  await refresh()
+  assert.deepEqual(event.credits, { ok: true, kind: 'balance', usd: 0.001, maxUsd: 0.001 })
+  assert.equal(checkBalance(1).ok, false, 'the spend guard knows the balance too')
+
+  openRouter.answerOnce('GET /api/v1/credits', { status: 500, body: {} })
+  await refresh()
+  assert.deepEqual(Object.keys(event), ['models'])
+
+  const origin = process.env['VELLUMTIDE_ADMIN_API_ORIGIN']
+  process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = 'http://127.0.0.1:1'
+  await assert.rejects(refresh)
+  assert.deepEqual(Object.keys(event), ['credits'])
+  process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = origin
+})
+
+test("the balance of an account that the user has just left isn't shown", async () => {
+  const other = await addOpenRouterKey('sk-or-v1-another-account')
+  openRouter.answerOnce('GET /api/v1/credits', async () => {
+    await setActiveOpenRouterKey(other.id)
+    return { body: { data: { total_credits: 7, total_usage: 0 } } }
+  })
+  await refresh()
+  assert.deepEqual(Object.keys(event), ['models'])
+})
