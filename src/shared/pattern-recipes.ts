@@ -7,7 +7,7 @@ import {
   coreBrandColors,
 } from './brand-colors.ts'
 import { hexToRgb, normalizeBrandHex } from './colors.ts'
-import { isRecord } from './records.ts'
+import { isFiniteNumber, isRecord, numberWithin, oneOf } from './records.ts'
 
 export const PATTERN_MOTIFS = ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const
 /** The motifs that are placed on a lattice; `layout` applies to them only. */
@@ -153,24 +153,24 @@ export function sanitizePatternRecipe(
   fallbackSeed: number,
 ): PatternRecipe | null {
   const given = isRecord(raw) ? raw : {}
-  const motif = choice(given['motif'], PATTERN_MOTIFS, 'dots')
+  const motif = oneOf(given['motif'], PATTERN_MOTIFS, 'dots')
   if (motif === 'logo' && !logoAvailable) return null
   const background = snap(given['background'], allowed)
   const colors = readInks(given['colors'], allowed, background)
   if (!background || colors.length === 0) return null
-  const sides = Math.round(amount(given['sides'], 0, 0, SHAPE_BLOB))
+  const sides = Math.round(numberWithin(given['sides'], 0, 0, SHAPE_BLOB))
   return {
     motif,
-    layout: choice(given['layout'], PATTERN_LAYOUTS, 'grid'),
-    size: amount(given['size'], 28, 8, 120),
-    gap: amount(given['gap'], 0.6, 0, motif === 'logo' ? 0.8 : 2),
-    weight: amount(given['weight'], 0.3, 0.05, 1),
-    rotate: amount(given['rotate'], 0, 0, 180),
-    organic: amount(given['organic'], 0, 0, 2),
+    layout: oneOf(given['layout'], PATTERN_LAYOUTS, 'grid'),
+    size: numberWithin(given['size'], 28, 8, 120),
+    gap: numberWithin(given['gap'], 0.6, 0, motif === 'logo' ? 0.8 : 2),
+    weight: numberWithin(given['weight'], 0.3, 0.05, 1),
+    rotate: numberWithin(given['rotate'], 0, 0, 180),
+    organic: numberWithin(given['organic'], 0, 0, 2),
     sides: sides < 3 ? 0 : sides,
-    lineShape: choice(given['lineShape'], LINE_SHAPES, 'straight'),
+    lineShape: oneOf(given['lineShape'], LINE_SHAPES, 'straight'),
     random: given['random'] === true,
-    seed: Math.floor(amount(given['seed'], fallbackSeed, 0, 2_147_483_647)),
+    seed: Math.floor(numberWithin(given['seed'], fallbackSeed, 0, 2_147_483_647)),
     background,
     colors,
   }
@@ -231,13 +231,13 @@ export function sanitizePatternRound(
     offer({
       name: text(entry['name'], 60) || `#${index + 1}`,
       why: text(entry['why'], 240),
-      use: choice(entry['use'], PATTERN_USES, 'print'),
+      use: oneOf(entry['use'], PATTERN_USES, 'print'),
       recipe,
     })
   }
   for (const proposal of fallbackProposals(palette, language, seed + STARTER_SEED_STEP)) offer(proposal)
   return {
-    verdict: choice(assessment['verdict'], PATTERN_VERDICTS, 'maybe'),
+    verdict: oneOf(assessment['verdict'], PATTERN_VERDICTS, 'maybe'),
     reason: text(assessment['reason'], 300),
     proposals,
   }
@@ -386,18 +386,6 @@ function readInks(raw: unknown, allowed: readonly string[], background: string |
   return [...new Set(usable)].slice(0, 4)
 }
 
-function amount(value: unknown, fallback: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, isFiniteNumber(value) ? value : fallback))
-}
-
-function choice<T extends string>(value: unknown, list: readonly T[], fallback: T): T {
-  return list.find((known) => known === value) ?? fallback
-}
-
 function text(value: unknown, max: number): string {
   return typeof value === 'string' ? value.trim().slice(0, max) : ''
-}
-
-function isFiniteNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
 }

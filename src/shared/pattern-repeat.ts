@@ -1,3 +1,4 @@
+import { greatestDivisor } from './numbers.ts'
 import { escapeXmlAttribute } from './svg-text.ts'
 import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
@@ -63,10 +64,6 @@ export function smallFraction(value: number): { p: number; q: number } | null {
     if (p > 0 && Math.abs(p / q - value) < 1e-9 * value) return { p, q }
   }
   return null
-}
-
-function greatestDivisor(a: number, b: number): number {
-  return b === 0 ? Math.abs(a) : greatestDivisor(b, a % b)
 }
 
 function wrapDegrees(angle: number, turn: number): number {

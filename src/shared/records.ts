@@ -25,3 +25,16 @@ export function textOrEmpty(value: unknown): string {
 export function numberOrNull(value: unknown): number | null {
   return typeof value === 'number' ? value : null
 }
+
+export function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value)
+}
+
+/** What is no number takes the fallback; the result always lies within the bounds. */
+export function numberWithin(value: unknown, fallback: number, min: number, max: number): number {
+  return Math.min(max, Math.max(min, isFiniteNumber(value) ? value : fallback))
+}
+
+export function oneOf<T extends string>(value: unknown, list: readonly T[], fallback: T): T {
+  return list.find((known) => known === value) ?? fallback
+}
