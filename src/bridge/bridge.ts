@@ -6,7 +6,7 @@ import { appSettingsMembers } from './app-settings.ts'
 import { appUpdateMembers } from './app-update.ts'
 import { appVersionsMembers } from './app-versions.ts'
 import { brandbookMembers } from './brandbook.ts'
-import { brandsMembers } from './brands.ts'
+import { brandRecordsMembers, brandsMembers } from './brands.ts'
 import { charactersMembers } from './characters.ts'
 import { clipboardMembers } from './clipboard.ts'
 import { controlMembers } from './control.ts'
@@ -46,6 +46,7 @@ export const bridgeMembers = {
   ...appUpdateMembers,
   ...appVersionsMembers,
   ...brandbookMembers,
+  ...brandRecordsMembers,
   ...brandsMembers,
   ...charactersMembers,
   ...clipboardMembers,

@@ -13,6 +13,16 @@ export function parseJsonOrNull(text: unknown): unknown {
   }
 }
 
+export function parseListOrNull(text: unknown): unknown[] | null {
+  const value = parseJsonOrNull(text)
+  return Array.isArray(value) ? value : null
+}
+
+export function parseRecordOrNull(text: unknown): Record<string, unknown> | null {
+  const value = parseJsonOrNull(text)
+  return isRecord(value) ? value : null
+}
+
 /** The text without white space around it; null when nothing is left or it is no text. */
 export function trimmedText(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null

@@ -1,3 +1,4 @@
+import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { bridge } from '../bridge.ts'
 
 /** What screens ask about brands. Every answer comes as the main process gives it. */
@@ -5,9 +6,9 @@ export function useBrandsApi() {
   return {
     list: () => bridge.listBrands(),
     get: (id: string) => bridge.getBrand(id),
-    create: (payload: unknown) => bridge.createBrand(payload),
+    create: (brief: BrandBrief) => bridge.createBrand(brief),
     /** Fields that the patch leaves out keep their value. */
-    update: (id: string, patch: object) => bridge.updateBrand(id, JSON.parse(JSON.stringify(patch))),
+    update: (id: string, patch: BrandPatch) => bridge.updateBrand(id, JSON.parse(JSON.stringify(patch))),
     remove: (id: string) => bridge.deleteBrand(id),
     exportPack: (id: string, options?: { includePosts?: boolean }) => bridge.exportBrand(id, options),
     /** The main process asks for the file. */

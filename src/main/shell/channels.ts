@@ -1,4 +1,5 @@
 import type { Handle } from '#bridge/handlers.ts'
+import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/admin-recipes-ipc.ts'
 import { registerAdminRequestsIpc } from '#main/core/admin-requests-ipc.ts'
@@ -29,5 +30,6 @@ export function registerChannels(handle: Handle): void {
   registerOpenRouterIpc(handle)
   registerMockupIpc(handle)
   registerGenerationIpc(handle)
+  registerBrandsIpc(handle)
   registerUnavailableChannels(handle)
 }

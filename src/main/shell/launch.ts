@@ -4,6 +4,8 @@ import { exit, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
+import { currentBrandEssence } from '#main/brands/brand-essence.ts'
+import { getBrand } from '#main/brands/brand-store.ts'
 import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
@@ -15,6 +17,7 @@ import { refreshGoogleFonts } from '#main/core/font-catalogue.ts'
 import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
 import { startTelemetry } from '#main/core/telemetry.ts'
+import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
@@ -57,6 +60,7 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 /** The order matters: a step may rely on every step above it. */
 async function runLaunchSequence(desktop: Promise<void>, security: RendererSecurity): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
+  setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
   registerChannels(security.handle)
   serveSchemes()
 

@@ -1,3 +1,4 @@
+import { migrateBrands } from '#main/brands/migrate-brands.ts'
 import { migrateAdminModels } from '#main/core/admin-models.ts'
 import { migrateAdminRecipes } from '#main/core/admin-recipes.ts'
 import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
@@ -5,6 +6,7 @@ import { migrateAppSettings } from '#main/core/settings.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites } from '#main/media/favorites.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { migrateSocial } from '#main/social/social-store.ts'
 
 /** Every store's tables, in this fixed order: some read what an earlier one has written. */
 export function migrateStores(): void {
@@ -15,4 +17,6 @@ export function migrateStores(): void {
   migrateGeneratedImages()
   migrateFavorites()
   migrateMediaTags()
+  migrateBrands()
+  migrateSocial()
 }

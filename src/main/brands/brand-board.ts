@@ -1,0 +1,68 @@
+import { statement } from '#main/core/database.ts'
+import type { MoodImage, ProductShot } from '#shared/brands.ts'
+import { isRecord, parseListOrNull } from '#shared/records.ts'
+import { writeBrandRow } from './brand-columns.ts'
+import { productShotsFor } from './brand-record.ts'
+
+/** New pictures, still to be drawn, go to the head of the board. */
+export function prependBrandMoodImages(id: string, images: readonly MoodImage[]): void {
+  const stored = readMoodImages(id)
+  if (!stored) return
+  writeBrandRow(id, {
+    mood_images: JSON.stringify([...images, ...stored]),
+    status: 'images_pending',
+    generation_error: null,
+    updated_at: Date.now(),
+  })
+}
+
+/** Replaces the picture with the same id, or adds it. */
+export function updateBrandMoodImage(id: string, image: MoodImage): void {
+  const stored = readMoodImages(id)
+  if (!stored) return
+  const known = stored.some((one) => one.id === image.id)
+  const images = known ? stored.map((one) => (one.id === image.id ? image : one)) : [...stored, image]
+  writeBrandRow(id, { mood_images: JSON.stringify(images), updated_at: Date.now() })
+}
+
+/** Null when there is no such brand. */
+function readMoodImages(id: string): MoodImage[] | null {
+  const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
+  return row ? ((parseListOrNull(row['mood_images']) as MoodImage[] | null) ?? []) : null
+}
+
+/** The photos that come next. */
+export function peekBrandProductShots(id: string, count: number): ProductShot[] {
+  return nextProductShots(id, count).shots
+}
+
+/** The photos that come next; whoever takes after that gets the ones behind them. */
+export function takeBrandProductShots(id: string, count: number): ProductShot[] {
+  const { shots, cursor } = nextProductShots(id, count)
+  if (shots.length > 0) writeBrandRow(id, { product_cursor: cursor })
+  return shots
+}
+
+function nextProductShots(id: string, count: number): { shots: ProductShot[]; cursor: number } {
+  const row = statement('SELECT product_file_names, product_cursor FROM brands WHERE id = ?').get(id)
+  const fileNames = (parseListOrNull(row?.['product_file_names']) ?? []) as string[]
+  if (fileNames.length === 0 || count <= 0) return { shots: [], cursor: 0 }
+  const start = Number(row?.['product_cursor'] ?? 0) % fileNames.length
+  const next = Array.from({ length: count }, (_, step) => fileNames[(start + step) % fileNames.length] ?? '')
+  return { shots: productShotsFor(next), cursor: (start + count) % fileNames.length }
+}
+
+/**
+ * The given pictures, except that one which has finished or failed meanwhile stays as it is stored. Only the mark
+ * that the user gave it is taken over.
+ */
+export function keepSettledPictures(stored: readonly MoodImage[], given: unknown): unknown {
+  if (!Array.isArray(given)) return given
+  return given.map((image: unknown) => {
+    if (!isRecord(image) || image['status'] !== 'processing') return image
+    const settled = stored.find(({ id, status }) => id === image['id'] && status !== 'processing')
+    if (!settled) return image
+    const { disliked: _, ...picture } = settled
+    return image['disliked'] === true ? { ...picture, disliked: true } : picture
+  })
+}

@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto'
+import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
+import { getDatabase, inTransaction, statement } from '#main/core/database.ts'
+import { deleteSocialForBrand } from '#main/social/social-store.ts'
+import type { Brand } from '#shared/brands.ts'
+import { insertBrandRow, readBrandRow, writeBrandRow } from './brand-columns.ts'
+import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'
+import { allBrandPatterns } from './brand-patterns.ts'
+import { mapBrand } from './brand-record.ts'
+
+/** The most recently changed first. */
+export function listBrands(): Brand[] {
+  const patterns = Map.groupBy(allBrandPatterns(), (pattern) => pattern.brandId)
+  return statement('SELECT * FROM brands ORDER BY updated_at DESC')
+    .all()
+    .map((row) => mapBrand(row, patterns.get(String(row['id'])) ?? []))
+}
+
+export function getBrand(id: string): Brand | null {
+  const row = readBrandRow(id)
+  return row ? mapBrand(row) : null
+}
+
+export function createBrand(brief: Unchecked<BrandBrief>): Brand {
+  const id = randomUUID()
+  const now = Date.now()
+  insertBrandRow({ id, ...briefColumns(brief), status: 'draft', created_at: now, updated_at: now })
+  const brand = getBrand(id)
+  if (!brand) throw new Error('Failed to create brand.')
+  return brand
+}
+
+/** Null when there is no such brand. A list of pictures is written as it is given. */
+export function updateBrand(id: string, patch: Unchecked<BrandPatch>): Brand | null {
+  const row = readBrandRow(id)
+  if (!row) return null
+  writeBrandRow(id, patchColumns(row, patch, Date.now()))
+  return getBrand(id)
+}
+
+/** Everything that belongs to the brand alone. Its media files stay, and so do the analyses of its photos. */
+export function deleteBrand(id: string): boolean {
+  return inTransaction(() => {
+    for (const table of TABLES_OF_ONE_BRAND) {
+      getDatabase().prepare(`DELETE FROM ${table} WHERE brand_id = ?`).run(id)
+    }
+    deleteSocialForBrand(id)
+    return statement('DELETE FROM brands WHERE id = ?').run(id).changes > 0
+  })
+}
+
+const TABLES_OF_ONE_BRAND = [
+  'brand_social_runs',
+  'brand_social_refine_runs',
+  'brand_social_template_versions',
+  'brand_social_templates',
+  'brand_brandbook_pages',
+  'brand_patterns',
+]

@@ -1,0 +1,8 @@
+export * from './brand-board.ts'
+export * from './brand-caches.ts'
+export * from './brand-essence.ts'
+export * from './brand-patterns.ts'
+export { mapBrand, productShotsFor } from './brand-record.ts'
+export * from './brand-store.ts'
+export * from './brand-writers.ts'
+export { migrateBrands } from './migrate-brands.ts'

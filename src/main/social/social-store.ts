@@ -1,0 +1,50 @@
+import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+
+/** Runs after the migration of the brands. */
+export function migrateSocial(): void {
+  getDatabase().exec(
+    `CREATE TABLE IF NOT EXISTS social_folders (
+       id TEXT PRIMARY KEY NOT NULL,
+       name TEXT NOT NULL,
+       brand_id TEXT,
+       created_at INTEGER NOT NULL,
+       updated_at INTEGER NOT NULL
+     );
+     CREATE TABLE IF NOT EXISTS social_creations (
+       id TEXT PRIMARY KEY NOT NULL,
+       folder_id TEXT NOT NULL,
+       brand_id TEXT,
+       name TEXT NOT NULL DEFAULT '',
+       formats TEXT NOT NULL DEFAULT '[]',
+       layouts TEXT NOT NULL DEFAULT '{}',
+       approved INTEGER NOT NULL DEFAULT 0,
+       look TEXT,
+       run TEXT,
+       reply TEXT,
+       source_post_id TEXT,
+       created_at INTEGER NOT NULL,
+       updated_at INTEGER NOT NULL
+     );
+     CREATE INDEX IF NOT EXISTS idx_social_creations_folder ON social_creations (folder_id, created_at DESC);
+     CREATE TABLE IF NOT EXISTS social_meta (
+       key TEXT PRIMARY KEY NOT NULL,
+       value TEXT
+     );
+     CREATE TABLE IF NOT EXISTS social_formats (
+       id TEXT PRIMARY KEY NOT NULL,
+       name TEXT NOT NULL,
+       width INTEGER NOT NULL,
+       height INTEGER NOT NULL,
+       deleted INTEGER NOT NULL DEFAULT 0,
+       created_at INTEGER NOT NULL
+     )`,
+  )
+  addMissingColumns('social_creations', { source_post_id: 'TEXT' })
+}
+
+/** Part of the brand's deletion, inside its transaction. */
+export function deleteSocialForBrand(brandId: string): void {
+  for (const table of ['social_creations', 'social_folders']) {
+    getDatabase().prepare(`DELETE FROM ${table} WHERE brand_id = ?`).run(brandId)
+  }
+}

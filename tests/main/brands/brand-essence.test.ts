@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, test } from 'node:test'
+import { readBrandEssenceCache } from '#main/brands/brand-caches.ts'
+import { currentBrandEssence, resolveBrandEssence } from '#main/brands/brand-essence.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import type { Brand } from '#shared/brands.ts'
+import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { readChatRequest } from '../../support/chat-requests.ts'
+import { migrateBrandStores } from '../../support/brands.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+})
+
+const calls = () => openRouter.requestsTo(CHAT_ROUTE)
+const directionOf = async (brand: Brand) => {
+  const answer = await resolveBrandEssence(brand)
+  assert.ok(answer.ok, JSON.stringify(answer))
+  return answer.essence.split('\n').find((line) => line.startsWith('DIRECTION'))
+}
+
+test('the essence is written once for a brand, whatever its name, until the brand changes', async () => {
+  const brand = createBrand({ name: 'Salt', industry: 'Bakery', logoFileName: 'logo.png' })
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('```\nLow sun,\nlong shadows.\n```'))
+  const [first, second] = await Promise.all([resolveBrandEssence(brand), resolveBrandEssence(brand)])
+  assert.deepEqual(first, second)
+  assert.ok(first.ok && first.logoFileName === 'logo.png')
+  assert.match(first.essence, /^BRAND STYLE LAYER .*DIRECTION[^\n]*: Low sun, long shadows\.$/s)
+  assert.match(readChatRequest(calls()[0]!).user, /^Brand: Salt · Bakery\./)
+
+  const renamed = updateBrand(brand.id, { name: 'Pepper' })
+  await resolveBrandEssence(renamed ?? brand)
+  assert.equal(calls().length, 1)
+  assert.equal(currentBrandEssence(brand.id), 'Low sun, long shadows.')
+  updateBrand(brand.id, { industry: 'Brewery' })
+  assert.equal(currentBrandEssence(brand.id), null)
+})
+
+test('a slow essence of an earlier state reaches its caller but is not stored', async () => {
+  const brand = createBrand({ name: 'Salt', industry: 'Bakery' })
+  let answerFirst = () => {}
+  const held = new Promise<void>((resolve) => {
+    answerFirst = resolve
+  })
+  openRouter.answerOnce(CHAT_ROUTE, async () => {
+    await held
+    return chatAnswer('Old look.')
+  })
+  const older = directionOf(brand)
+  while (calls().length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('New look.'))
+  const changed = updateBrand(brand.id, { industry: 'Brewery' })
+  assert.match((await directionOf(changed ?? brand)) ?? '', /New look\.$/)
+  answerFirst()
+  assert.match((await older) ?? '', /Old look\.$/)
+  assert.equal(readBrandEssenceCache(brand.id)?.essence, 'New look.')
+})
+
+test('an answer without words is a failure', async () => {
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('``` ```'))
+  assert.deepEqual(await resolveBrandEssence(createBrand({ name: 'Salt' })), {
+    ok: false,
+    error: 'OpenRouter returned an empty response',
+  })
+})

@@ -1,0 +1,29 @@
+import { migrateBrands } from '#main/brands/migrate-brands.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { migrateSocial } from '#main/social/social-store.ts'
+import type { MoodImage } from '#shared/brands.ts'
+
+export function migrateBrandStores(): void {
+  migrateBrands()
+  migrateSocial()
+}
+
+export function moodImage(id: string, changes: Partial<MoodImage> = {}): MoodImage {
+  return {
+    id,
+    model: 'maker/model',
+    modelLabel: 'Model',
+    title: `Picture ${id}`,
+    prompt: 'A quiet table',
+    status: 'completed',
+    fileName: `${id}.png`,
+    error: null,
+    aspect: '1:1',
+    ...changes,
+  }
+}
+
+/** For what only older versions or a crash leave in the table. */
+export function writeColumn(brandId: string, column: string, value: string | number | null): void {
+  getDatabase().prepare(`UPDATE brands SET ${column} = ? WHERE id = ?`).run(value, brandId)
+}
