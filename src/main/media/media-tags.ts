@@ -6,7 +6,7 @@ import {
   MEDIA_TAGS_VERSION,
   type MediaTags,
 } from '#shared/media-tags.ts'
-import { parseJsonOrNull } from '#shared/records.ts'
+import { parseListOrNull } from '#shared/records.ts'
 
 export function migrateMediaTags(): void {
   getDatabase().exec(
@@ -24,8 +24,8 @@ export function migrateMediaTags(): void {
 /** By file name. Rows of another version count as absent. */
 export function readMediaTags(): Map<string, MediaTags> {
   // A library has far more files than different lists of tags: each list is parsed once.
-  const readColors = remembering((json) => parseList(json)?.filter(isMediaColor) ?? [])
-  const readSubjects = remembering((json) => parseList(json)?.filter(isMediaSubject) ?? null)
+  const readColors = remembering((json) => parseListOrNull(json)?.filter(isMediaColor) ?? [])
+  const readSubjects = remembering((json) => parseListOrNull(json)?.filter(isMediaSubject) ?? null)
   const rows = getDatabase()
     .prepare('SELECT file_name, colors, subjects, medium FROM media_tags WHERE version = ?')
     .all(MEDIA_TAGS_VERSION)
@@ -47,11 +47,6 @@ function remembering<T>(read: (json: unknown) => T): (json: unknown) => T {
     if (!known.has(json)) known.set(json, read(json))
     return known.get(json) as T
   }
-}
-
-function parseList(json: unknown): unknown[] | null {
-  const list = parseJsonOrNull(json)
-  return Array.isArray(list) ? list : null
 }
 
 export function writeMediaTags(fileName: string, tags: MediaTags): void {

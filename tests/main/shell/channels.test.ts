@@ -20,7 +20,7 @@ test('every request of the bridge has its handler', () => {
 test('a feature that is still to come says so, and asks for no recovery', async () => {
   const styles = await bridge.listStyles()
   assert.deepEqual(styles, { ok: false, error: 'This feature is not available yet.' })
-  assert.equal(asksForRecovery(brands), false)
+  assert.equal(asksForRecovery(styles), false)
   assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)
   const [drive, control] = [await bridge.getDriveStatus(), await bridge.getControlServerStatus()]
   assert.equal(drive.ok && drive.status.configured, false)
