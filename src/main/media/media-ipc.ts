@@ -12,6 +12,7 @@ import { copyImageFileToClipboard } from './copy-image.ts'
 import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
 import { isFavorite, setFavorite } from './favorites.ts'
 import { deleteFromLibrary } from './library-deletion.ts'
+import { recolorLogoFile } from './logo-recolouring.ts'
 import { mediaFileSizes, mediaImageInfo, readMediaFileBytes, requireMediaFile } from './media-files.ts'
 import { mediaFileExists } from './media-folder.ts'
 import { listMediaFiles } from './media-listing.ts'
@@ -40,7 +41,7 @@ export function registerMediaIpc(handle: Handle): void {
     saveLogoFile: notAvailable,
     saveLogoVariantFile: notAvailable,
     flattenSvg: notAvailable,
-    recolorSvg: notAvailable,
+    recolorSvg: (payload) => tryAnswer('Recolor failed.', () => recolorLogoFile(payload)),
 
     listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
     tagMediaFiles: notAvailable,

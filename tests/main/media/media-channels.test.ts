@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, beforeEach, test } from 'node:test'
 import { unzipSync } from 'fflate'
@@ -138,4 +138,31 @@ test('a local job starts only with everything that it needs', async () => {
   ]
   for (const [payload, error] of refused) assert.deepEqual(await start(payload), { ok: false, error })
   assert.equal(getDatabase().prepare('SELECT count(*) AS n FROM generated_images').get()?.['n'], 1)
+})
+
+test('a logo takes new colours from its neutral drawing, as often as the user likes', async () => {
+  const media = join(studio.userData, 'media')
+  const logo = '<svg viewBox="0 0 9 9"><path fill="#000000" d="M0 0h9"/></svg>'
+  writeFileSync(join(media, 'brand-logo-a.svg'), logo)
+  writeFileSync(join(media, 'brand-logo-b.svg'), logo)
+  writeFileSync(join(media, 'brand-logo-upload-c.svg'), logo)
+  const recolor = (fileName: string, foreground: string, background = '#ffffff') =>
+    bridge.recolorSvg({ fileName, foreground, background })
+
+  await recolor('brand-logo-a.svg', '#ff0000', '#000000')
+  await recolor('brand-logo-a.svg', '#00ff00')
+  const direct = await recolor('brand-logo-b.svg', '#00ff00')
+  assert.equal(direct.ok && direct.foreground, '#00ff00')
+  const [twice, once] = ['a', 'b'].map((name) => readFileSync(join(media, `brand-logo-${name}.svg`), 'utf8'))
+  assert.equal(twice, once)
+  assert.match(twice ?? '', /path fill="#00ff00"/)
+
+  const refused: [fileName: string, error: string][] = [
+    ['brand-logo-upload-c.svg', "The brand's own logo is kept as supplied."],
+    [await saveReference(), 'Not an SVG file.'],
+    ['brand-logo-gone.svg', 'File not found.'],
+  ]
+  for (const [fileName, error] of refused) {
+    assert.deepEqual(await recolor(fileName, '#00ff00'), { ok: false, error })
+  }
 })

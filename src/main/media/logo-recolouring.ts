@@ -1,0 +1,50 @@
+import { mkdir, readFile, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { applyLogoColorAttrs, recolorLogoSvg, stripLogoColorAttrs } from '#shared/logo-svg.ts'
+import { isRecord } from '#shared/records.ts'
+import { writeFileAtomic } from './atomic-write.ts'
+import { requireMediaFile } from './media-files.ts'
+import { resolveSvgMasterPath } from './media-folder.ts'
+import { deleteMediaTags } from './media-tags.ts'
+
+export interface RecoloredLogo {
+  fileName: string
+  foreground: string
+  background: string
+  mtimeMs: number
+}
+
+/**
+ * Gives a logo other colours, always from its neutral master, so that colours never pile up. The master remembers
+ * which ones it was given last.
+ */
+export async function recolorLogoFile(payload: unknown): Promise<RecoloredLogo> {
+  const { fileName, foreground, background } = isRecord(payload) ? payload : {}
+  if (typeof fileName !== 'string' || typeof foreground !== 'string' || typeof background !== 'string') {
+    throw new Error('Invalid payload.')
+  }
+  if (isUploadedLogoFile(fileName)) throw new Error("The brand's own logo is kept as supplied.")
+  const path = await requireMediaFile(fileName)
+  const master = await resolveSvgMasterPath(fileName)
+  if (!master.ok) throw new Error('Not an SVG file.')
+
+  const neutral = await readNeutralLogo(path, master.fullPath)
+  await writeFileAtomic(path, recolorLogoSvg(neutral, { foreground, background }))
+  deleteMediaTags(fileName)
+  await writeFileAtomic(master.fullPath, applyLogoColorAttrs(neutral, foreground, background))
+  return { fileName, foreground, background, mtimeMs: (await stat(path)).mtimeMs }
+}
+
+/** The first recolouring keeps the logo as it is for all later ones. */
+async function readNeutralLogo(path: string, masterPath: string): Promise<string> {
+  const master = await readFile(masterPath, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null
+    throw error
+  })
+  if (master !== null) return stripLogoColorAttrs(master)
+  const logo = stripLogoColorAttrs(await readFile(path, 'utf8'))
+  await mkdir(dirname(masterPath), { recursive: true })
+  await writeFileAtomic(masterPath, logo)
+  return logo
+}
