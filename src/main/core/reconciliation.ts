@@ -1,4 +1,5 @@
 import type { CostSource } from '#shared/generation-records.ts'
+import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
 import type { ErrorCategory } from '#shared/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/spend-limits.ts'
 import { getAdminModelById } from './admin-models.ts'
@@ -34,13 +35,17 @@ export async function reconcileGeneration(rowId: string): Promise<void> {
   if (call) await settleOrReport(call as unknown as AbandonedCall, getActiveOpenRouterKey())
 }
 
+/** Also what the interface gave up on or the user removed before its cost was known: it may have been billed. */
 function listUnsettled(openSince: number): AbandonedCall[] {
   const rows = getDatabase()
     .prepare(
       `SELECT ${ABANDONED_COLUMNS} FROM generated_images
-       WHERE status = 'unsettled' OR (status = 'processing' AND updated_at < ?)`,
+       WHERE status = 'unsettled' OR (status = 'processing' AND updated_at < ?)
+         OR (settled_at IS NULL AND cost_usd IS NULL AND model_id NOT LIKE 'local/%' AND (
+           (status IN ('failed', 'dismissed') AND error = ?)
+           OR (status = 'dismissed' AND (error = ? OR error_category = 'timeout'))))`,
     )
-    .all(openSince)
+    .all(openSince, CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR)
   return rows as unknown as AbandonedCall[]
 }
 

@@ -5,7 +5,11 @@ import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
-import { GENERATION_LOG_PAGE_SIZE, isBrandLogoFileName } from '#shared/generation-rules.ts'
+import {
+  CLIENT_TIMEOUT_ERROR,
+  GENERATION_LOG_PAGE_SIZE,
+  isBrandLogoFileName,
+} from '#shared/generation-rules.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/upscale-recipe.ts'
 import {
   getGeneratedImage,
@@ -190,10 +194,10 @@ export function markGenerationClientTimeout(id: string): GenerationRecord | null
   if (!runningLocalJobs.has(id)) {
     const { changes } = getDatabase()
       .prepare(
-        `UPDATE generated_images SET status = 'failed', error = 'Timed out while waiting for result', updated_at = ?
+        `UPDATE generated_images SET status = 'failed', error = ?, updated_at = ?
          WHERE id = ? AND status = 'processing'`,
       )
-      .run(Date.now(), id)
+      .run(CLIENT_TIMEOUT_ERROR, Date.now(), id)
     if (changes > 0) broadcastGenerationSettled(id, 'failed')
   }
   return getGeneratedImage(id)

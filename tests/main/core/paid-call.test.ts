@@ -3,6 +3,7 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
+import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from '#main/core/openrouter-requests.ts'
@@ -17,6 +18,7 @@ import {
   releaseSlot,
   setGenerationPaused,
 } from '#main/core/spend-guard.ts'
+import { deleteGeneratedImage, markGenerationClientTimeout } from '#main/generation/generation-board.ts'
 import { failOrphanedGenerations, getGeneratedImage } from '#main/generation/generation-records.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
@@ -195,6 +197,26 @@ test('after a restart the answered calls get their real cost', async () => {
     ],
   )
   assert.deepEqual([rows[0]?.costUsd, rows[1]?.costUsd], [0.5, generation?.costUsd])
+})
+
+test('a call that nobody waited for shows its cost, but stays where the user has put it', async () => {
+  getDatabase().exec('UPDATE admin_models SET estimated_price_cents = NULL')
+  answerOnce({ hangUp: true })
+  const removed = await runPaidCall(CALL, ask)
+  assert.ok(deleteGeneratedImage(removed.logRowId).ok)
+  const givenUp = insertOpenRouterLogRow(CALL)
+  markGenerationClientTimeout(givenUp)
+  getDatabase().exec('UPDATE admin_models SET estimated_price_cents = 3')
+  await reconcileUnsettledGenerations()
+  assert.equal(await reconcileUnsettledGenerations(), 0)
+  const rows = [removed.logRowId, givenUp].map(getGeneratedImage)
+  assert.deepEqual(
+    rows.map((row) => [row?.status, row?.costUsd]),
+    [
+      ['dismissed', 0.03],
+      ['failed', 0.03],
+    ],
+  )
 })
 
 test('a result is kept even when its cost cannot be written down at once', async () => {
