@@ -84,7 +84,7 @@ export interface MoodImage {
   fileName: string | null
   error: string | null
   kind?: 'clean' | 'applied' | 'identity'
-  aspect: string
+  aspect?: string
   useLogo?: boolean
   hero?: boolean
   department?: string
@@ -200,4 +200,17 @@ export function inspirationNeedsReview(brand: Inspired): boolean {
 export function inspirationMashup(brand: Inspired): string | null {
   const accepted = acceptedInspiration(brand)
   return accepted?.mashupFileName && accepted.mashupText === accepted.text ? accepted.mashupFileName : null
+}
+
+/** Whether a failed build, or failed pictures of the board, can be made again. */
+export function canRetryBrandGeneration({
+  status,
+  moodImages,
+  buildState,
+}: Pick<Brand, 'status' | 'moodImages' | 'buildState'>): boolean {
+  const has = (wanted: MoodImage['status']) => moodImages?.some((image) => image.status === wanted) ?? false
+  if (BUSY_STATUSES.includes(status) || has('processing')) return false
+  if (has('failed') || buildState?.stage === 'error') return true
+  if (status !== 'error') return false
+  return buildState ? buildState.stage !== 'complete' : !has('completed')
 }

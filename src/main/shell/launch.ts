@@ -5,7 +5,9 @@ import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
 import { currentBrandEssence } from '#main/brands/brand-essence.ts'
+import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
@@ -75,6 +77,7 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   inBackground('[reconcile]', reconcileUnsettledGenerations)
   pruneOldLogRows()
   setInterval(pruneOldLogRows, DAY_MS).unref()
+  withoutBrandSettledBroadcast(failOrphanedBrandWork)
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
   configureErrorRecovery(() => refreshRuntimeState((event) => void broadcast('app:runtime-refreshed', event)))
   inBackground('[admin-models] initial fetch failed:', refreshAdminModelsFromRemote)

@@ -1,0 +1,100 @@
+import { getDatabase } from '#main/core/database.ts'
+import {
+  type BrandBuildStage,
+  type BrandBuildState,
+  type BrandStatus,
+  BUSY_STATUSES,
+  type MoodImage,
+} from '#shared/brands.ts'
+import { isRecord, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
+import { writeBrandRow } from './brand-columns.ts'
+import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
+import { setBrandBuildState } from './brand-writers.ts'
+
+export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
+
+const STAGES_BEFORE_BOARD: readonly BrandBuildStage[] = [
+  'identity_generating',
+  'logos_generating',
+  'patterns_generating',
+]
+const GENERATING_STAGES: readonly BrandBuildStage[] = [...STAGES_BEFORE_BOARD, 'moodboard_generating']
+
+interface StoredWork {
+  id: string
+  status: BrandStatus
+  images: MoodImage[]
+  buildState: BrandBuildState | null
+}
+
+/** Settles what the last exit cut short. Answers how many pictures were lost. */
+export function failOrphanedBrandWork(): number {
+  const settled = readWork()
+    .map(settleInterruptedWork)
+    .filter((lost) => lost !== null)
+  const lostImages = settled.reduce((sum, lost) => sum + lost, 0)
+  if (settled.length > 0) {
+    console.info(
+      `[brands] settled ${settled.length} interrupted brand(s), failed ${lostImages} orphaned image(s)`,
+    )
+  }
+  return lostImages
+}
+
+function readWork(): StoredWork[] {
+  return getDatabase()
+    .prepare('SELECT id, status, mood_images, build_state FROM brands')
+    .all()
+    .map((row) => ({
+      id: String(row['id']),
+      status: row['status'] as BrandStatus,
+      images: (parseListOrNull(row['mood_images']) ?? []).filter(isRecord) as unknown as MoodImage[],
+      buildState: readBuildState(row['build_state']),
+    }))
+}
+
+/** Nothing that is stored may keep the studio from starting. */
+function readBuildState(column: unknown): BrandBuildState | null {
+  const state = parseRecordOrNull(column) as BrandBuildState | null
+  return state && { ...state, logoCandidates: state.logoCandidates ?? [] }
+}
+
+/** The number of pictures that were lost; null when nothing ran on the brand. */
+function settleInterruptedWork({ id, status, images, buildState }: StoredWork): number | null {
+  const lostImages = images.filter((image) => image.status === 'processing').length
+  const lostLogo = buildState?.logoCandidates.some((logo) => logo.status === 'processing') ?? false
+  const built = buildState?.stage === 'complete' || buildState?.stage === 'error'
+  // A logo that was drawn for a finished brand doesn't touch the build itself.
+  if (buildState && lostLogo && built) setBrandBuildState(id, withLostLogos(buildState))
+  if (!BUSY_STATUSES.includes(status) && lostImages === 0) return null
+
+  const build = buildState && !(lostLogo && built) ? buildState : null
+  const generating = build !== null && GENERATING_STAGES.includes(build.stage)
+  if (build && (generating || lostLogo)) {
+    setBrandBuildState(id, {
+      ...withLostLogos(build),
+      stage: build.stage === 'logo_review' ? 'logo_review' : 'error',
+      ...(generating && { retryStage: build.stage }),
+      error: BRAND_WORK_LOST_ERROR,
+    })
+  }
+  if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
+  if (images.length === 0 || (build && STAGES_BEFORE_BOARD.includes(build.stage))) {
+    setBrandStatus(id, 'error', BRAND_WORK_LOST_ERROR)
+  } else finalizeBrandStatus(id)
+  return lostImages
+}
+
+function withLostLogos(state: BrandBuildState): BrandBuildState {
+  const logoCandidates = state.logoCandidates.map((logo) =>
+    logo.status === 'processing'
+      ? { ...logo, status: 'failed' as const, error: BRAND_WORK_LOST_ERROR }
+      : logo,
+  )
+  return { ...state, logoCandidates, updatedAt: Date.now() }
+}
+
+function failLostImage(image: MoodImage): MoodImage {
+  if (image.status !== 'processing') return image
+  return { ...image, status: 'failed', fileName: null, error: BRAND_WORK_LOST_ERROR }
+}
