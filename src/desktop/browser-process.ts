@@ -65,6 +65,8 @@ function launch(start: BrowserStart): BrowserProcess {
   const ended = new Promise<void>((resolve) => {
     child.on('exit', () => resolve())
     child.on('error', () => resolve())
+  }).finally(() => {
+    for (const pipe of child.stdio) pipe?.destroy()
   })
   return { connection, ended, close: () => close(child, connection, ended) }
 }

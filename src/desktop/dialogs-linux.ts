@@ -9,10 +9,10 @@ export const linuxDialogs: DialogProvider = {
       '--question',
       '--switch',
       '--no-markup',
-      '--width=440',
+      '--no-wrap',
       `--icon-name=dialog-${box.kind === 'info' ? 'information' : box.kind}`,
       `--title=${box.title}`,
-      `--text=${[box.message, box.detail].filter(Boolean).join('\n\n')}`,
+      `--text=${wrap([box.message, box.detail].filter(Boolean).join('\n\n'))}`,
       ...defaultFirst(box).map((label) => `--extra-button=${label}`),
     ])
     return pressed === '' ? null : pressed
@@ -31,6 +31,11 @@ export const linuxDialogs: DialogProvider = {
   async folder({ title, folder = homedir() }) {
     return (await zenity([...fileSelection(title, `${folder}/`), '--directory'])) || null
   },
+}
+
+/** The box would grow as wide as its longest line, up to the whole screen. */
+function wrap(text: string): string {
+  return text.replaceAll(/(?![^\n]{1,72}$)([^\n]{1,72}) /gm, '$1\n')
 }
 
 /** The return key presses the first button, whatever the box is told. */

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { basename, extname } from 'node:path'
 import { linuxDialogs } from './dialogs-linux.ts'
 import { macDialogs } from './dialogs-macos.ts'
 import { windowsDialogs } from './dialogs-windows.ts'
@@ -73,12 +75,37 @@ export async function chooseSavePath(
   dialog: SaveFileDialog,
   parent?: DesktopWindow | null,
 ): Promise<string | null> {
-  return whileWaiting(parent, () => provider.save(dialog))
+  return whileWaiting(parent, async () => {
+    const chosen = await provider.save(dialog)
+    const path = chosen && withExtension(chosen, dialog.filters)
+    // The system has asked about the name as it was typed, not about the one with its extension.
+    const unasked = path !== chosen && path && existsSync(path)
+    return unasked && !(await confirmReplacing(path)) ? null : path
+  })
 }
 
 /** Answers the full path of a folder, which the user may have made just now, or null when the user cancelled. */
 export function chooseFolder(dialog: FolderDialog, parent?: DesktopWindow | null): Promise<string | null> {
   return whileWaiting(parent, () => provider.folder(dialog))
+}
+
+function withExtension(path: string, filters: readonly FileFilter[] = []): string {
+  const extensions = filters.flatMap((filter) => filter.extensions)
+  const [usual] = extensions
+  const given = extname(path).slice(1).toLowerCase()
+  return usual && !extensions.includes(given) ? `${path}.${usual}` : path
+}
+
+async function confirmReplacing(path: string): Promise<boolean> {
+  const answer = await provider.message({
+    kind: 'question',
+    title: 'Replace the file?',
+    message: `A file named “${basename(path)}” already exists. Do you want to replace it?`,
+    buttons: ['Cancel', 'Replace'],
+    defaultButton: 'Cancel',
+    dismissButton: 'Cancel',
+  })
+  return answer === 'Replace'
 }
 
 async function whileWaiting<T>(parent: DesktopWindow | null | undefined, ask: () => Promise<T>): Promise<T> {

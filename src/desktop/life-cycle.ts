@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { closeBrowsers } from './window-browser.ts'
+import { closeDesktop } from './window-browser.ts'
 
 /** Answers true when the application must not end yet, for instance because the user is being asked. */
 type QuitGuard = () => boolean
@@ -46,7 +46,7 @@ export async function endApplication(): Promise<void> {
   if (quitting) return
   quitting = true
   await runSteps(stopSteps)
-  await closeBrowsers()
+  await closeDesktop()
   await runSteps(endSteps)
   exit(0)
 }

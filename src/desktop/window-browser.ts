@@ -50,8 +50,10 @@ export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<W
 }
 
 /** Closes every window with its browser. */
-export async function closeBrowsers(): Promise<void> {
+export async function closeDesktop(): Promise<void> {
   await Promise.all((await runningBrowsers()).map((browser) => browser.end()))
+  const pages = await server?.catch(() => null)
+  pages?.close()
 }
 
 async function findPage(token: string): Promise<DesktopWindow | undefined> {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { adminApiOrigin, serviceOrigin } from '#main/core/origins.ts'
 
-const SCRIPT_ELEMENT = /<script\b[^>]*>([\s\S]*?)<\/script\s*>/gi
+const SCRIPT_ELEMENT = /<script\b(?:"[^"]*"|'[^']*'|[^'">])*>([\s\S]*?)<\/script\s*>/gi
 
 /** What a page of the studio may load and run. Its own inline scripts are allowed by their hash. */
 export function contentSecurityPolicy(html: string, isDev = false): string {

@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict'
+import { once } from 'node:events'
+import { after, before, test } from 'node:test'
+import sharp from 'sharp'
+import { onNote, onRequest } from '#desktop/messages.ts'
+import { capturePage, printPage, resizePage } from '#desktop/page-output.ts'
+import { inPage, pageReady, startBareWindows, type BareWindows } from './support/bare-window.ts'
+
+const PAGE = `<!doctype html><title>Bare</title>
+<style>html, body { height: 100%; margin: 0 } body { background: linear-gradient(90deg, #ff0000 50%, #0000ff 50%) }</style>`
+
+let windows: BareWindows
+before(async () => {
+  windows = await startBareWindows(PAGE)
+})
+after(() => windows?.close())
+
+test('25 MB of bytes cross the bridge both ways, byte for byte', async () => {
+  onRequest('media:save-file', (_sender, payload) => {
+    const { data } = payload as { data: Uint8Array }
+    return data
+  })
+  const window = await windows.open()
+  const answer = await inPage(
+    window,
+    `(async () => {
+      const bytes = new Uint8Array(25_000_000).map((_, index) => index * 7)
+      const back = await appBridge.saveMediaFile('a.png', bytes)
+      return [back instanceof Uint8Array, back.length, back.every((byte, index) => byte === bytes[index])]
+    })()`,
+  )
+  assert.deepEqual(answer, [true, 25_000_000, true])
+  window.close()
+})
+
+test('an event reaches the page, a one-way message its window', async () => {
+  const window = await windows.open()
+  await inPage(window, `appBridge.onAppUpdateReady((version) => { document.title = version })`)
+  window.send('app-update:ready', '2.0.0')
+  const told = new Promise((resolve) => {
+    const stop = onNote('app:renderer-ready', (sender) => {
+      stop()
+      resolve(sender.window)
+    })
+  })
+  await inPage(window, `appBridge.notifyAppReady()`)
+  assert.equal(await told, window)
+  assert.equal(await inPage(window, 'document.title'), '2.0.0')
+  window.close()
+})
+
+test('a crashed page is told, and works again once it is loaded anew', async () => {
+  const window = await windows.open()
+  const crashed = once(window, 'crashed')
+  window
+    .session()
+    .send('Page.crash')
+    .catch(() => {})
+  await crashed
+  await window.session().send('Page.reload')
+  await pageReady(window)
+  window.close()
+})
+
+test('a page that nobody sees is captured and printed in exactly the size asked for', async () => {
+  const page = await windows.open({ offScreen: true })
+  await resizePage(page, { width: 1081, height: 1351 })
+  const { data, info } = await sharp(await capturePage(page, { width: 1081, height: 1351 }))
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  assert.deepEqual([info.width, info.height], [1081, 1351])
+  assert.deepEqual([...data.subarray(0, 3)], [255, 0, 0])
+  assert.deepEqual([...data.subarray(-3)], [0, 0, 255])
+
+  const pdf = (await printPage(page, { width: 1280, height: 960 })).toString('latin1')
+  assert.match(pdf, /^%PDF-/)
+  assert.match(pdf, /\/MediaBox \[0 0 960 720\]/)
+  page.close()
+})
