@@ -7,11 +7,13 @@ import { markGenerationFileDeletedByFileName } from '#main/generation/generation
 import { trackGeneratedImageUse, type ImageUse } from '#main/generation/image-use.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import { notAvailable } from '#main/shell/unavailable-channels.ts'
+import { MEDIA_TAG_CHUNK_MAX } from '#shared/media-tags.ts'
 import { isRecord } from '#shared/records.ts'
 import { copyImageFileToClipboard } from './copy-image.ts'
 import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
 import { isFavorite, setFavorite } from './favorites.ts'
 import { deleteFromLibrary } from './library-deletion.ts'
+import { tagMediaFiles } from './library-tagging.ts'
 import { recolorLogoFile } from './logo-recolouring.ts'
 import { mediaFileSizes, mediaImageInfo, readMediaFileBytes, requireMediaFile } from './media-files.ts'
 import { mediaFileExists } from './media-folder.ts'
@@ -44,7 +46,12 @@ export function registerMediaIpc(handle: Handle): void {
     recolorSvg: (payload) => tryAnswer('Recolor failed.', () => recolorLogoFile(payload)),
 
     listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
-    tagMediaFiles: notAvailable,
+    tagMediaFiles: async (fileNames) => {
+      if (!Array.isArray(fileNames) || fileNames.length > MEDIA_TAG_CHUNK_MAX) {
+        return { ok: false, error: 'Invalid file list.' }
+      }
+      return tagMediaFiles(fileNames.filter((name) => typeof name === 'string'))
+    },
     deleteMediaFile: withFileName(async (fileName) => {
       const deleted = await deleteFromLibrary(fileName)
       if (deleted.ok) markGenerationFileDeletedByFileName(fileName)

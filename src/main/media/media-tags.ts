@@ -49,6 +49,14 @@ function remembering<T>(read: (json: unknown) => T): (json: unknown) => T {
   }
 }
 
+/** Colours alone don't count: the model has not answered yet. */
+export function hasMediaTags(fileName: string): boolean {
+  const row = getDatabase()
+    .prepare('SELECT subjects FROM media_tags WHERE file_name = ? AND version = ?')
+    .get(fileName, MEDIA_TAGS_VERSION)
+  return parseListOrNull(row?.['subjects']) !== null
+}
+
 export function writeMediaTags(fileName: string, tags: MediaTags): void {
   getDatabase()
     .prepare(

@@ -20,7 +20,9 @@ import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
 import { startTelemetry } from '#main/core/telemetry.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
+import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
+import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
@@ -75,6 +77,9 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   await loadActiveOpenRouterKey()
   failOrphanedGenerations()
   inBackground('[reconcile]', reconcileUnsettledGenerations)
+  setGeneratedFileHook((_generationId, fileName, local) => {
+    if (!local) tagGeneratedMediaFile(fileName)
+  })
   pruneOldLogRows()
   setInterval(pruneOldLogRows, DAY_MS).unref()
   withoutBrandSettledBroadcast(failOrphanedBrandWork)
