@@ -1,0 +1,134 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-settings-'))
+const consoleErrors: string[] = []
+let studio: StudioWindow
+let page: Page
+
+before(async () => {
+  await prepareData(dataFolder, services)
+  await start()
+  await page.evaluate(async () => {
+    await window.appBridge.setAppSetting('onboarding.complete', '1')
+    await window.appBridge.setAppSetting('terms.acceptedVersion', '1.1')
+    await window.appBridge.setTelemetryConsent('denied')
+  })
+  await page.reload()
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function start(): Promise<void> {
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  page = studio.page
+  page.setDefaultTimeout(10_000)
+  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+  page.on('pageerror', (error) => consoleErrors.push(error.message))
+}
+
+async function openTab(tab: string): Promise<void> {
+  await page.evaluate((hash) => (location.hash = hash), `#/settings?tab=${tab}`)
+  await page.locator('[role=tabpanel][data-state=active]').waitFor()
+}
+
+test('switches change what the main process does', async () => {
+  await openTab('models')
+  const isOn = () =>
+    page.evaluate(async () => {
+      const answer = await window.appBridge.listAdminModels()
+      return answer.ok && answer.models.find((model) => model.name === 'GPT Image 2')?.isEnabled
+    })
+  await page.getByRole('switch', { name: 'GPT Image 2' }).click()
+  await page.getByText('The model list is curated').waitFor()
+  assert.equal(await isOn(), false)
+  await page.getByRole('switch', { name: 'GPT Image 2' }).click()
+  await page.getByText('The model list is curated').waitFor({ state: 'hidden' })
+  assert.equal(await isOn(), true)
+
+  await page.getByRole('button', { name: 'OpenRouter API key' }).click()
+  await page.getByRole('switch', { name: 'Pause generations' }).click()
+  await page.getByRole('link', { name: 'Go to API settings' }).waitFor()
+  const refused = await page.evaluate(() =>
+    window.appBridge.startGenerationBatch({
+      prompt: 'A hill',
+      modelId: 'openai/gpt-image-2',
+      aspectRatio: '1:1',
+    }),
+  )
+  assert.equal(refused.ok, false)
+  await page.getByRole('switch', { name: 'Pause generations' }).click()
+  await page.getByRole('link', { name: 'Open API settings' }).waitFor()
+})
+
+test('the balance belongs to the key: without one it is gone, with a new one it is back', async () => {
+  await openTab('models')
+  await page.getByRole('button', { name: /^Delete key ending in/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await page.getByRole('link', { name: 'Go to API settings' }).waitFor()
+  await page.getByLabel('New key').fill('sk-or-v1-another')
+  await page.getByRole('button', { name: 'Save key' }).click()
+  await page.getByRole('link', { name: 'Open API settings' }).getByText('5,000').waitFor()
+})
+
+test('links lead to the system browser, and an empty new folder takes the library', async () => {
+  await openTab('models')
+  await page.getByRole('button', { name: 'Top up account' }).click()
+  await openTab('general')
+  const folder = mkdtempSync(join(tmpdir(), 'lunet-library-'))
+  studio.answerDialogs(folder)
+  await page.getByRole('button', { name: 'Change…' }).click()
+  await page.getByRole('button', { name: 'Choose folder…' }).click()
+  await page.getByRole('dialog').getByText(folder).waitFor()
+  await page.getByRole('button', { name: 'Done' }).click()
+  const info = await page.evaluate(() => window.appBridge.getMediaFolderInfo())
+  assert.equal(info.ok && info.info.currentPath, folder)
+  assert.ok(JSON.stringify(studio.openings()).includes('https://openrouter.ai/settings/credits'))
+})
+
+test('language and theme are chosen once, and every tab is readable and named in both', async () => {
+  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
+  const findProblems = async (): Promise<string[]> => {
+    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
+    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    const named = serious
+      // The name says what a control is for; its value stands beside it.
+      .filter(({ id }) => id !== 'label-content-name-mismatch')
+      .map(({ help, nodes }) => `${help}: ${nodes.map((node) => node.html).join(' ')}`)
+    const texts = await page.locator('body').innerText()
+    return [...named, ...(texts.match(/\b(?:settings|common|terms|telemetry)\.\w+[\w.]*/g) ?? [])]
+  }
+  const checkTabs = async () => {
+    for (const tab of ['general', 'models', 'integrations', 'logs']) {
+      await openTab(tab)
+      assert.deepEqual(await findProblems(), [], tab)
+    }
+  }
+
+  await checkTabs()
+  await openTab('general')
+  await page.getByRole('button', { name: 'Appearance' }).click()
+  await page.getByRole('option', { name: 'Dark' }).click()
+  await page.getByRole('combobox', { name: 'App language' }).click()
+  await page.getByRole('option', { name: 'Polski' }).click()
+  await page.getByRole('heading', { name: 'Ustawienia' }).waitFor()
+  await checkTabs()
+
+  await studio.close()
+  await start()
+  await page.getByRole('heading', { name: 'Ustawienia' }).waitFor()
+  assert.equal(await page.evaluate(() => document.documentElement.className), 'dark')
+  assert.deepEqual(consoleErrors, [])
+})
