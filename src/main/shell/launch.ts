@@ -11,6 +11,7 @@ import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
+import { captureHandled } from '#main/core/capture-handled.ts'
 import { setCrashReportDevice } from '#main/core/crash-reporting.ts'
 import { initDatabase, runMigrations } from '#main/core/database-launch.ts'
 import { getDeviceId } from '#main/core/device-identity.ts'
@@ -92,6 +93,13 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   await desktop
   await createWindow(security)
   launchState = 'ready'
+  keepRunningAfterErrors()
+}
+
+/** A failure that nobody caught must not take the images under way with it. */
+function keepRunningAfterErrors(): void {
+  process.on('uncaughtException', (error) => captureHandled(error, 'uncaught'))
+  process.on('unhandledRejection', (reason) => captureHandled(reason, 'uncaught'))
 }
 
 /** Neither delays the window nor fails the start. */
