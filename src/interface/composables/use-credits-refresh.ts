@@ -1,0 +1,39 @@
+import { useToast } from '@nuxt/ui/composables'
+import { computed, ref } from 'vue'
+import { translate } from '../messages.ts'
+import { useCredits, type CreditsState } from '../stores/credits.ts'
+import { useNotify } from './use-notify.ts'
+
+/** Reads the balance because the user asked for it, and tells what came of it. */
+export function useCreditsRefresh() {
+  const toast = useToast()
+  const { notifySuccess } = useNotify()
+  const { credits, refresh } = useCredits()
+  const refreshing = ref(false)
+  const cents = computed(() => (credits.value.kind === 'balance' ? Math.round(credits.value.usd * 100) : 0))
+
+  async function refreshWithNotice(failure: {
+    title: string
+    description?: string
+  }): Promise<CreditsState['kind']> {
+    if (refreshing.value) return 'loading'
+    refreshing.value = true
+    await refresh()
+    refreshing.value = false
+    const { kind } = credits.value
+    if (kind === 'balance') {
+      const balance = translate('settings.api.balanceValue', { value: cents.value })
+      notifySuccess(translate('settings.api.creditsUpdated'), balance)
+    } else if (kind === 'disconnected') {
+      toast.add({
+        title: translate('settings.api.noActiveKey'),
+        description: translate('settings.api.noActiveKeyDesc'),
+        icon: 'i-ph-warning',
+        color: 'warning',
+      })
+    } else toast.add({ ...failure, icon: 'i-ph-warning-circle', color: 'error' })
+    return kind
+  }
+
+  return { credits, cents, refreshing, refreshWithNotice }
+}
