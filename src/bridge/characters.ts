@@ -1,21 +1,28 @@
+import type { Character, CharacterDraft } from '#shared/characters.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 
+export type CharacterAnswer = IpcResult<{ character: Character }>
+
 export const charactersMembers = {
-  characterCost: request<[], unknown>('characters:cost', nothing),
-  listCharacters: request<[], unknown>('characters:list', nothing),
-  getCharacter: request<[id: string], unknown>('characters:get', asIs),
-  createCharacter: request<[request: unknown], unknown>('characters:create', asIs),
-  refineCharacter: request<[id: string, instruction: string], unknown>(
+  characterCost: request<[], IpcResult<{ cents: number | null }>>('characters:cost', nothing),
+  listCharacters: request<[], IpcResult<{ characters: Character[] }>>('characters:list', nothing),
+  getCharacter: request<[id: string], CharacterAnswer>('characters:get', asIs),
+  createCharacter: request<[draft: CharacterDraft], CharacterAnswer>('characters:create', asIs),
+  refineCharacter: request<[id: string, instruction: string], CharacterAnswer>(
     'characters:refine',
     (id, instruction) => [{ id, instruction }],
   ),
-  retryCharacter: request<[id: string], unknown>('characters:retry', asIs),
-  characterRecentImages: request<[id: string], unknown>('characters:recentImages', asIs),
-  restoreCharacter: request<[id: string, versionId: string], unknown>(
+  retryCharacter: request<[id: string], CharacterAnswer>('characters:retry', asIs),
+  characterRecentImages: request<[id: string], IpcResult<{ fileNames: string[] }>>(
+    'characters:recentImages',
+    asIs,
+  ),
+  restoreCharacter: request<[id: string, versionId: string], CharacterAnswer>(
     'characters:restore',
     (id, versionId) => [{ id, versionId }],
   ),
-  deleteCharacter: request<[id: string], unknown>('characters:delete', asIs),
+  deleteCharacter: request<[id: string], IpcResult>('characters:delete', asIs),
   exportCharacter: request<[id: string], unknown>('characters:export', asIs),
   importCharacter: request<[], unknown>('characters:import', nothing),
   onCharacterUpdated: subscription('character:updated'),

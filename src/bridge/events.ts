@@ -1,5 +1,7 @@
 import type { AdminModel } from '#shared/admin-models.ts'
+import type { Character } from '#shared/characters.ts'
 import type { GenerationRecord, GenerationSource, GenerationStatus } from '#shared/generation-records.ts'
+import type { Style } from '#shared/styles.ts'
 import type { DriveStatus, DriveStatusEvent } from './gdrive.ts'
 import type { CreditsResult } from './openrouter.ts'
 
@@ -30,8 +32,8 @@ export interface EventPayloads {
   /** A job for the main window, which answers through `finishGradeRender`. */
   'grade:render': [job: unknown]
   /** The character is null when it no longer exists. */
-  'character:updated': [character: unknown, id: string]
-  'style:updated': [style: unknown]
+  'character:updated': [character: Character | null, id: string]
+  'style:updated': [style: Style]
 
   /** `focus` names the part of the brand that the agent is working on. */
   'brand:open': [id: string, focus?: string | null]

@@ -1,16 +1,36 @@
+import type { Style } from '#shared/styles.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 
+/** What a new style is read from. `locale` is the language of its texts. */
+export interface StyleRequest {
+  sourceFileNames: string[]
+  focus: string
+  locale: string
+}
+
+/** `asNew` keeps the old style and makes another one. */
+export interface StyleChange extends StyleRequest {
+  id: string
+  asNew: boolean
+}
+
+export type StyleAnswer = IpcResult<{ style: Style }>
+
 export const stylesMembers = {
-  listStyles: request<[], unknown>('styles:list', nothing),
-  getStyle: request<[id: string], unknown>('styles:get', asIs),
+  listStyles: request<[], IpcResult<{ styles: Style[] }>>('styles:list', nothing),
+  getStyle: request<[id: string], StyleAnswer>('styles:get', asIs),
   styleRecentImages: request<[id: string], unknown>('styles:recentImages', asIs),
-  createStyle: request<[request: unknown], unknown>('styles:create', asIs),
-  retryStyle: request<[id: string, locale: string], unknown>('styles:retry', (id, locale) => [
+  createStyle: request<[request: StyleRequest], StyleAnswer>('styles:create', asIs),
+  retryStyle: request<[id: string, locale: string], StyleAnswer>('styles:retry', (id, locale) => [
     { id, locale },
   ]),
-  deleteStyle: request<[id: string], unknown>('styles:delete', asIs),
-  regenerateStyle: request<[request: unknown], unknown>('styles:regenerate', asIs),
-  exportStyle: request<[id: string], unknown>('styles:export', asIs),
-  importStyle: request<[], unknown>('styles:import', nothing),
+  deleteStyle: request<[id: string], IpcResult>('styles:delete', asIs),
+  regenerateStyle: request<[request: StyleChange], StyleAnswer>('styles:regenerate', asIs),
+  exportStyle: request<[id: string], IpcResult<{ exportedPath: string; missingFiles: string[] }>>(
+    'styles:export',
+    asIs,
+  ),
+  importStyle: request<[], StyleAnswer>('styles:import', nothing),
   onStyleUpdated: subscription('style:updated'),
 }

@@ -1,4 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import { characterAssetIsInternal } from '#shared/characters.ts'
 import { normalizeTelemetryFeatures, type TelemetrySource } from './telemetry-events.ts'
 
 /** What a record remembers for the statistics of its image: where it was asked for, and with what. */
@@ -14,7 +15,7 @@ export function generationTelemetryAttribution(
   const { promptBar, referenceFileNames = [] } = request
   const features = [
     (request.brandIds?.length || promptBar?.brandId) && 'brand',
-    (request.characterId || referenceFileNames.some(isCharacterSheet)) && 'character',
+    (request.characterId || referenceFileNames.some(characterAssetIsInternal)) && 'character',
     request.enriched && 'enrich',
     ownReferenceCount > 0 && 'refs',
     (request.styleId || promptBar?.styleId) && 'style',
@@ -51,10 +52,6 @@ function generationSource(request: Partial<GenerationBatchRequest>): TelemetrySo
   if (request.source === 'mcp') return 'mcp'
   if (request.orchestrationId != null) return 'orchestration'
   return request.source === 'brand' ? 'brand_moodboard' : 'prompt_bar'
-}
-
-function isCharacterSheet(fileName: string): boolean {
-  return fileName.startsWith('character-face-') || fileName.startsWith('character-body-')
 }
 
 function joinFeatures(features: unknown[]): string {

@@ -2,11 +2,10 @@ import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { DEFAULT_DECISION_MODEL_ID, isDecisionModelId } from '#interface/composables/use-open-router-keys.ts'
 import { translate } from '#interface/messages.ts'
 import type { AdminModel } from '#shared/admin-models.ts'
+import { STYLE_TASK_KEY } from '#shared/styles.ts'
 
 /** The layout calls of social posts. */
 const SOCIAL_TEMPLATE_TASK_KEY = 'social-template'
-/** The calls of visual styles. */
-const STYLE_TASK_KEY = 'style'
 
 export interface LogOrigin {
   badge?: { label: string; color: 'primary' | 'success' | 'info' }

@@ -1,0 +1,76 @@
+/** What describes a character, in the order in which it is shown and sent to models. */
+export const CHARACTER_FIELDS = [
+  'face',
+  'age',
+  'hair',
+  'eyes',
+  'skin',
+  'nose',
+  'mouth',
+  'brows',
+  'jaw',
+  'marks',
+  'faceAccessories',
+  'build',
+  'top',
+  'bottom',
+  'shoes',
+  'accessories',
+  'personality',
+  'extra',
+] as const
+export type CharacterFields = Record<(typeof CHARACTER_FIELDS)[number], string>
+
+/** What a photo of an outfit may supply. */
+export const CHARACTER_ITEM_ROLES = ['top', 'bottom', 'shoes', 'accessories'] as const
+export type CharacterItemRole = (typeof CHARACTER_ITEM_ROLES)[number]
+
+/** What the user gives to create a character. */
+export interface CharacterDraft {
+  name: string
+  fields: CharacterFields
+  /** The first one tells who it is. */
+  faceReferences: string[]
+  itemReferences: { fileName: string; role: CharacterItemRole }[]
+}
+
+/** A finished pair of reference sheets. */
+export interface CharacterVersion {
+  id: string
+  createdAt: number
+  fields: CharacterFields
+  summary: string
+  faceFileName: string
+  bodyFileName: string
+  modelId: string
+  /** What the user wanted changed; empty for a first version. */
+  instruction: string
+}
+
+export interface Character {
+  id: string
+  name: string
+  status: 'analyzing' | 'face' | 'body' | 'done' | 'error'
+  error: string | null
+  createdAt: number
+  updatedAt: number
+  input: CharacterDraft
+  /** Null until the first version is finished. */
+  current: CharacterVersion | null
+  /** Oldest first. */
+  versions: CharacterVersion[]
+  /** While a version is being made. */
+  preview: { summary: string } | null
+}
+
+/** Only a character with a finished version can be put into a generation. */
+export type ReadyCharacter = Character & { current: CharacterVersion }
+
+export function isReadyCharacter(character: Character): character is ReadyCharacter {
+  return character.current !== null
+}
+
+/** The characters' own reference sheets stay out of the library. */
+export function characterAssetIsInternal(fileName: string): boolean {
+  return fileName.startsWith('character-face-') || fileName.startsWith('character-body-')
+}
