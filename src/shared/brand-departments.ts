@@ -392,6 +392,6 @@ function isUsedInTheOpen(context: DepartmentContext): boolean {
   return productCount > 0 || score >= 2 || !inWorlds(context, ['people_service', 'personal_brand'])
 }
 
-function departments(codes: string): DepartmentCode[] {
+export function departments(codes: string): DepartmentCode[] {
   return codes.split(' ').filter(isDepartmentCode)
 }
