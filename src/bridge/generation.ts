@@ -1,12 +1,4 @@
-import type {
-  CostSource,
-  GenerationKind,
-  GenerationRecord,
-  GenerationSource,
-  GenerationStatus,
-  PromptBarSnapshot,
-} from '#shared/generation-records.ts'
-import type { ErrorCategory } from '#shared/openrouter-errors.ts'
+import type { GenerationRecord, GenerationSource, PromptBarSnapshot } from '#shared/generation-records.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 
@@ -45,28 +37,29 @@ export interface GenerationBatchRequest {
 export type GenerationBatchResult = IpcResult<{ jobIds: string[]; deduplicated?: true }>
 
 /** A paid call as the settings page lists it. */
-export interface GenerationLogEntry {
-  id: string
-  fileName: string | null
-  modelId: string
-  createdAt: number
-  status: GenerationStatus
-  kind: GenerationKind
-  recipeId: string | null
-  recipeTitle: string | null
-  taskKey: string | null
-  taskLabel: string | null
-  costUsd: number | null
-  promptTokens: number | null
-  completionTokens: number | null
-  openrouterGenerationId: string | null
-  source: GenerationSource
-  errorCategory: ErrorCategory | null
-  costSource: CostSource | null
-  orderId: string | null
-  attempt: number
-  settledAt: number | null
-}
+export type GenerationLogEntry = Pick<
+  GenerationRecord,
+  | 'id'
+  | 'fileName'
+  | 'modelId'
+  | 'createdAt'
+  | 'status'
+  | 'kind'
+  | 'recipeId'
+  | 'recipeTitle'
+  | 'taskKey'
+  | 'taskLabel'
+  | 'costUsd'
+  | 'promptTokens'
+  | 'completionTokens'
+  | 'openrouterGenerationId'
+  | 'source'
+  | 'errorCategory'
+  | 'costSource'
+  | 'orderId'
+  | 'attempt'
+  | 'settledAt'
+>
 
 type PauseState = IpcResult<{ paused: boolean }>
 type OneGeneration = IpcResult<{ image: GenerationRecord }>

@@ -1,5 +1,3 @@
-import { isRecord } from '#shared/records.ts'
-
 const MAX_DEPTH = 12
 
 /** What must never leave this computer, in the order in which it is replaced. */
@@ -28,59 +26,58 @@ export function scrubString(text: string, homeFolder: string): string {
 
 /** A copy without secrets, e-mail addresses and the user's home folder. */
 export function scrubDeep(value: unknown, homeFolder: string): unknown {
+  return copyDeep(value, {
+    text: (text) => scrubString(text, homeFolder),
+    entries: (object) => (isPlainRecord(object) ? Object.entries(object) : null),
+  })
+}
+
+/** Errors as plain data, so that scrubbing reaches what their messages and stacks say. */
+export function withPlainErrors(value: unknown): unknown {
+  return copyDeep(value, {
+    text: (text) => text,
+    entries: (object) => {
+      if (!(object instanceof Error)) return isPlainRecord(object) ? Object.entries(object) : null
+      const { name, message, stack, cause } = object
+      const own = { name, message, stack, ...(cause !== undefined && { cause }) }
+      return [...Object.entries(own), ...Object.entries(object)]
+    },
+  })
+}
+
+interface Copying {
+  text: (text: string) => string
+  /** What the copy is made of; null for an object that is handed on as it is. */
+  entries: (object: object) => [string, unknown][] | null
+}
+
+/** Repeated and circular references stay what they are. Objects that lie too deep are dropped. */
+function copyDeep(value: unknown, { text, entries }: Copying): unknown {
   const copies = new WeakMap<object, unknown>()
 
-  function scrub(current: unknown, depth: number): unknown {
-    if (typeof current === 'string') return scrubString(current, homeFolder)
+  function copy(current: unknown, depth: number): unknown {
+    if (typeof current === 'string') return text(current)
     if (typeof current !== 'object' || current === null) return current
     if (depth > MAX_DEPTH) return undefined
     if (copies.has(current)) return copies.get(current)
     if (Array.isArray(current)) {
       const list: unknown[] = []
       copies.set(current, list)
-      for (const item of current) list.push(scrub(item, depth + 1))
+      for (const item of current) list.push(copy(item, depth + 1))
       return list
     }
-    if (!isPlainRecord(current)) return current
+    const parts = entries(current)
+    if (!parts) return current
     const record: Record<string, unknown> = {}
     copies.set(current, record)
-    for (const [key, entry] of Object.entries(current)) {
-      record[scrubString(key, homeFolder)] = scrub(entry, depth + 1)
-    }
+    for (const [key, part] of parts) record[text(key)] = copy(part, depth + 1)
     return record
   }
 
-  return scrub(value, 0)
+  return copy(value, 0)
 }
 
-/** Errors as plain data, so that scrubbing reaches what their messages and stacks say. */
-export function withPlainErrors(value: unknown): unknown {
-  const copies = new WeakMap<object, unknown>()
-
-  function convert(current: unknown): unknown {
-    if (typeof current !== 'object' || current === null) return current
-    if (copies.has(current)) return copies.get(current)
-    if (Array.isArray(current)) {
-      const list: unknown[] = []
-      copies.set(current, list)
-      for (const item of current) list.push(convert(item))
-      return list
-    }
-    if (!(current instanceof Error) && !isPlainRecord(current)) return current
-    const record: Record<string, unknown> = {}
-    copies.set(current, record)
-    if (current instanceof Error) {
-      const { name, message, stack, cause } = current
-      Object.assign(record, { name, message, stack }, cause === undefined ? {} : { cause: convert(cause) })
-    }
-    for (const [key, entry] of Object.entries(current)) record[key] = convert(entry)
-    return record
-  }
-
-  return convert(value)
-}
-
-function isPlainRecord(value: object): value is Record<string, unknown> {
+function isPlainRecord(value: object): boolean {
   const prototype: unknown = Object.getPrototypeOf(value)
-  return isRecord(value) && (prototype === Object.prototype || prototype === null)
+  return prototype === Object.prototype || prototype === null
 }
