@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import {
   chmodSync,
   copyFileSync,
@@ -12,6 +13,7 @@ import {
 } from 'node:fs'
 import { basename, join, sep } from 'node:path'
 import { PACKAGE_SETTINGS, PACKAGE_SETTINGS_FILE } from '#main/core/package-settings.ts'
+import { noticeName, signNotice } from '#main/shell/update-notice.ts'
 import { buildStudio } from './build.ts'
 
 // Not bundled, because they bring binaries of their own.
@@ -110,4 +112,19 @@ function writeArchives(): void {
     basename(home),
   ])
   console.log(`build/package/${install}\nbuild/package/${update}`)
+  writeUpdateNotice(update)
+}
+
+/** Publish it beside the archive. Only who holds the private key can offer updates. */
+function writeUpdateNotice(file: string): void {
+  const keyFile = process.env['LUNET_UPDATE_PRIVATE_KEY_FILE']
+  if (!keyFile) return
+  const archive = readFileSync(join('build', 'package', file))
+  const sha256 = createHash('sha256').update(archive).digest('hex')
+  const notice = signNotice(
+    { version, system, file, bytes: archive.length, sha256 },
+    readFileSync(keyFile, 'utf8'),
+  )
+  writeFileSync(join('build', 'package', noticeName(system)), notice)
+  console.log(`build/package/${noticeName(system)}`)
 }

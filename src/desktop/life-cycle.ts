@@ -1,8 +1,14 @@
 import { spawn } from 'node:child_process'
+import { PREDECESSOR } from './single-instance.ts'
 import { closeDesktop } from './window-browser.ts'
 
 /** Answers true when the application must not end yet, for instance because the user is being asked. */
 type QuitGuard = () => boolean
+export interface Program {
+  path: string
+  args: string[]
+}
+
 type Step = () => void | Promise<void>
 
 const guards: QuitGuard[] = []
@@ -25,9 +31,10 @@ export function onWindowsClosedForGood(end: Step): void {
   endSteps.push(end)
 }
 
-/** Ends the application, unless a guard holds it back. */
-export async function quit(): Promise<void> {
+/** Ends the application, unless a guard holds it back. With `next`, that program takes over. */
+export async function quit({ next }: { next?: Program } = {}): Promise<void> {
   if (quitting || guards.some(holdsBack)) return
+  if (next) restartAfterExit(next)
   await endApplication()
 }
 
@@ -52,13 +59,18 @@ export async function endApplication(): Promise<void> {
 }
 
 /** Starts the application anew as soon as this process has ended. */
-export function restartAfterExit(): void {
+export function restartAfterExit(next: Program = thisProgram()): void {
   restart = () => {
-    spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+    spawn(next.path, next.args, {
       detached: true,
       stdio: 'ignore',
+      env: { ...process.env, [PREDECESSOR]: String(process.pid) },
     }).unref()
   }
+}
+
+function thisProgram(): Program {
+  return { path: process.execPath, args: [...process.execArgv, ...process.argv.slice(1)] }
 }
 
 /** Ends the process at once. */

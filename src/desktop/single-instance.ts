@@ -5,22 +5,42 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { userDataPath } from './app.ts'
 
+/** Names the process that a restart replaces, which may take another moment to end. */
+export const PREDECESSOR = 'LUNET_PREDECESSOR'
+const PREDECESSOR_TIMEOUT_MS = 10_000
+
 export interface SingleInstance {
   /** Somebody started the studio a second time. */
   onSecondStart: (listener: () => void) => void
-  /** Lets the next start in, when this one is about to end. */
-  release: () => void
 }
 
 /** Null when another copy already runs on the same data; it has been told about this start. */
 export async function claimSingleInstance(): Promise<SingleInstance | null> {
+  await predecessorGone()
   const address = lockAddress()
   const server = (await listen(address)) ?? (await takeOver(address))
   if (!server) return null
   server.unref()
-  return {
-    onSecondStart: (listener) => server.on('connection', listener),
-    release: () => server.close(),
+  return { onSecondStart: (listener) => server.on('connection', listener) }
+}
+
+async function predecessorGone(): Promise<void> {
+  const pid = Number(process.env[PREDECESSOR])
+  delete process.env[PREDECESSOR]
+  if (!pid) return
+  const giveUpAt = Date.now() + PREDECESSOR_TIMEOUT_MS
+  while (isRunning(pid) && Date.now() < giveUpAt) {
+    await new Promise((resolve) => {
+      setTimeout(resolve, 20)
+    })
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
   }
 }
 

@@ -24,6 +24,7 @@ import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
+import { setupAppUpdate } from './app-update.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
@@ -93,6 +94,7 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   await desktop
   await createWindow(security)
   launchState = 'ready'
+  setupAppUpdate(security.handle)
   keepRunningAfterErrors()
 }
 

@@ -11,6 +11,8 @@ const START_TIMEOUT_MS = 30_000
 export interface StudioWindowOptions {
   /** A data folder from an earlier start, which then stays. Without one the studio starts fresh. */
   dataFolder?: string
+  /** The bundle to start, where it isn't the one that the build has made. */
+  program?: string
   /** Environment variables, such as the addresses of stand-ins. */
   variables?: Record<string, string>
 }
@@ -40,7 +42,7 @@ export async function openStudioWindow(options: StudioWindowOptions = {}): Promi
   rmSync(portFile, { force: true })
 
   let output = ''
-  const studio = spawn(process.execPath, ['--enable-source-maps', STUDIO], {
+  const studio = spawn(process.execPath, ['--enable-source-maps', options.program ?? STUDIO], {
     env: {
       ...process.env,
       LUNET_DATA_FOLDER: dataFolder,
