@@ -9,12 +9,10 @@ const studio = openTestStudio()
 const { bridge, channels } = openBridge()
 
 test('every request of the bridge has its handler', () => {
-  // The updater registers its own channels, at the end of the launch.
-  const later = (channel: string) => channel.startsWith('app-update:') || channel === 'brands:replan'
-  const requests = Object.values(bridgeMembers).filter(
-    ({ kind, channel }) => kind === 'request' && !later(channel),
-  )
-  assert.deepEqual([...channels].toSorted(), requests.map(({ channel }) => channel).toSorted())
+  const requests = Object.values(bridgeMembers).filter(({ kind }) => kind === 'request')
+  const missing = requests.map(({ channel }) => channel).filter((channel) => !channels.has(channel))
+  assert.deepEqual(missing, ['brands:replan'], 'only development builds plan a brand anew')
+  assert.equal(channels.size, requests.length - missing.length)
 })
 
 test('a feature that is still to come says so, and asks for no recovery', async () => {
