@@ -99,7 +99,7 @@ export interface BrandClassification {
   showsAnimals: boolean
   productIsPackaging: boolean
   /** Of each product photo whose question was answered, by file name. */
-  productUsage: Record<string, HowUsed>
+  productUsage: Partial<Record<string, HowUsed>>
   /** Relevance from 0 to 3. */
   departmentScores: Partial<Record<DepartmentCode, number>>
   /** The questions whose answer was missing or unusable. */

@@ -31,6 +31,10 @@ export interface YesNoQuestion {
   criteria: { true: string; false: string }
 }
 
+export function yesOrNo(instructions: string, yes: string, no: string): YesNoQuestion {
+  return { type: 'noul', instructions, criteria: { true: yes, false: no } }
+}
+
 /** Each field is there only when the model gave it. */
 export interface DecisionAnswer {
   choice?: string

@@ -1,4 +1,4 @@
-import type { DecisionQuestion, YesNoQuestion } from '#shared/decisions.ts'
+import { type DecisionQuestion, type YesNoQuestion, yesOrNo } from '#shared/decisions.ts'
 import type { MediaMedium, MediaSubject } from '#shared/media-tags.ts'
 
 /** What the decision model is asked about a picture, which the request's state calls `image`. */
@@ -63,8 +63,4 @@ const MEDIUM_CRITERIA: Record<MediaMedium, string> = {
   render_3d:
     'An obvious 3D render: smooth plastic or clay-like shapes, toy-like figures, glossy 3D icons. Anything that could pass for a photograph is a photo.',
   graphic: 'Flat graphic design: a logo, typography, a layout, a poster, an icon or an interface.',
-}
-
-function yesOrNo(instructions: string, yes: string, no: string): YesNoQuestion {
-  return { type: 'noul', instructions, criteria: { true: yes, false: no } }
 }
