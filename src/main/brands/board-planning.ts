@@ -1,0 +1,154 @@
+import { coverageFor } from '#shared/board-batches.ts'
+import { composeBoardPlan } from '#shared/board-plan.ts'
+import {
+  type ImageryStyle,
+  illustrationLevelForImageryStyle,
+  imageryStyleForIllustrationLevel,
+  normalizeIllustrationLevel,
+} from '#shared/brand-archetypes.ts'
+import { CUSTOM_SLOT_MAX, MORE_PRODUCT_SLOTS_MAX, PRODUCT_SLOTS_MAX } from '#shared/brand-departments.ts'
+import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
+import type { Brand, ProductShot } from '#shared/brands.ts'
+import { peekBrandProductShots, takeBrandProductShots } from './brand-board.ts'
+import { briefKey, classifyBrand, mapRequest } from './brand-classification.ts'
+import { getBrand } from './brand-store.ts'
+import { setBrandBoardPlan } from './brand-writers.ts'
+import { ensureBrandProductAnalyses } from './product-shots.ts'
+
+export interface PlanOptions {
+  /** Only looks: writes nothing to the brand and leaves its photos where they were. */
+  peek?: boolean
+  /** What the user wishes for, for the purpose `request`. */
+  request?: string | null
+}
+
+export interface PlanOutcome {
+  plan: BoardPlan
+  /** The photos that the plan uses; a slot's `product` counts them from 1. */
+  shots: ProductShot[]
+  facts: PlanFacts
+}
+
+/** A plan for a whole board is stored by the caller. */
+export async function planBoard(
+  brandId: string,
+  purpose: BoardPlan['purpose'],
+  slotCount: number,
+  options: PlanOptions = {},
+): Promise<PlanOutcome> {
+  await ensureBrandProductAnalyses(brandId)
+  return planInTurn(brandId, () => planInOrder(brandId, purpose, slotCount, options))
+}
+
+const planQueues = new Map<string, Promise<unknown>>()
+
+/** Runs the tasks of one brand one after the other. One that fails doesn't hold up the next. */
+export async function planInTurn<T>(brandId: string, task: () => Promise<T>): Promise<T> {
+  const outcome = (planQueues.get(brandId) ?? Promise.resolve()).then(task)
+  const tail = Promise.allSettled([outcome]).finally(() => {
+    if (planQueues.get(brandId) === tail) planQueues.delete(brandId)
+  })
+  planQueues.set(brandId, tail)
+  return outcome
+}
+
+const PRODUCTS_READ: Record<BoardPlan['purpose'], number> = {
+  build: PRODUCT_SLOTS_MAX,
+  more: MORE_PRODUCT_SLOTS_MAX,
+  request: CUSTOM_SLOT_MAX,
+}
+
+async function planInOrder(
+  brandId: string,
+  purpose: BoardPlan['purpose'],
+  slotCount: number,
+  { peek = false, request: wish = null }: PlanOptions,
+): Promise<PlanOutcome> {
+  const brand = getBrand(brandId)
+  if (!brand) throw new Error('Brand not found.')
+  const photos = peekBrandProductShots(brandId, Math.min(PRODUCTS_READ[purpose], brand.productShots.length))
+  const reading = await readBrand(brand, purpose, photos, peek)
+  const mapped = purpose === 'request' && wish ? await readRequest(brand, wish) : null
+
+  const facts: PlanFacts = {
+    medium: planMedium(brand),
+    hasLogo: Boolean(brand.logoFileName),
+    products: photos.map(({ fileName }) => ({ fileName })),
+    ownPatterns: brand.patternMode !== null,
+  }
+  const plan = composeBoardPlan({
+    facts,
+    classification: reading.classification,
+    purpose,
+    slotCount: mapped?.count ? Math.min(CUSTOM_SLOT_MAX, mapped.count) : slotCount,
+    coverage: purpose === 'more' ? coverageFor(brand.moodImages) : null,
+    request: mapped?.request ?? null,
+  })
+  const used = Math.max(0, ...plan.slots.map(({ product }) => product))
+  const shots = peek ? photos.slice(0, used) : takeBrandProductShots(brandId, used)
+  const patternObjects = reading.classification?.patternObjects ?? []
+  return {
+    plan: {
+      ...plan,
+      decidedAt: Date.now(),
+      decision: [reading.decision, mapped?.decision].filter(Boolean).join('\n\n'),
+      briefKey: briefKey(brand),
+      ...(purpose === 'build' && patternObjects.length > 0 && { patternObjects }),
+    },
+    shots,
+    facts: { ...facts, products: shots.map(({ fileName }) => ({ fileName })) },
+  }
+}
+
+interface BrandReading {
+  classification: BrandClassification | null
+  decision: string
+}
+
+/** A whole board is always planned from a new reading; later batches use it again while the brief is the same. */
+async function readBrand(
+  brand: Brand,
+  purpose: BoardPlan['purpose'],
+  photos: readonly ProductShot[],
+  peek: boolean,
+): Promise<BrandReading> {
+  const key = briefKey(brand)
+  const stored = brand.boardPlan?.briefKey === key ? brand.boardPlan.classification : null
+  if (purpose !== 'build' && stored) {
+    return { classification: stored, decision: 'Classification reused from the last build plan.' }
+  }
+  const hasPatterns = (brand.patternSelection ?? []).length > 0
+  const reading = await classifyBrand(brand, photos, { patternObjects: purpose === 'build' && hasPatterns })
+  // Another plan may have been stored while the model was thinking: only the reading is new.
+  const plan = purpose === 'build' || peek ? null : getBrand(brand.id)?.boardPlan
+  if (plan && reading.classification) setBrandBoardPlan(brand.id, { ...plan, ...reading, briefKey: key })
+  return reading
+}
+
+/** A wish that the model couldn't read still steers the pictures by its text. */
+async function readRequest(
+  brand: Brand,
+  text: string,
+): Promise<{ request: BoardRequest; count: number | null; decision: string }> {
+  const mapped = await mapRequest(brand, text)
+  if (mapped) return { ...mapped, decision: `Request:\n${mapped.decision}` }
+  return {
+    request: { text, scores: {}, wantsLogo: false },
+    count: null,
+    decision: 'Request mapping failed.',
+  }
+}
+
+const MEDIUM_OF_STYLE: Record<ImageryStyle, PlanFacts['medium']> = {
+  photographic: 'photographic',
+  mixed: 'hybrid',
+  illustrated: 'illustration-led',
+}
+
+export function planMedium({
+  illustrationLevel,
+  imageryStyle,
+}: Pick<Brand, 'illustrationLevel' | 'imageryStyle'>): PlanFacts['medium'] {
+  const level = normalizeIllustrationLevel(illustrationLevel, illustrationLevelForImageryStyle(imageryStyle))
+  return MEDIUM_OF_STYLE[imageryStyleForIllustrationLevel(level)]
+}

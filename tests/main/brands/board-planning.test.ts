@@ -1,0 +1,166 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, mock, test } from 'node:test'
+import sharp from 'sharp'
+import { planBoard } from '#main/brands/board-planning.ts'
+import { choosePatternObjects } from '#main/brands/brand-classification.ts'
+import { setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandBoardPlan } from '#main/brands/brand-writers.ts'
+import { ensureBrandProductAnalyses, writeProductAnalysis } from '#main/brands/product-shots.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import type { DecisionQuestions } from '#shared/decisions.ts'
+import {
+  CHAT_ROUTE,
+  chatAnswer,
+  decisionAnswer,
+  DECISIONS_ROUTE,
+  STAND_IN_KEY,
+} from '#stand-ins/openrouter.ts'
+import { migrateBrandStores, writeColumn } from '../../support/brands.ts'
+import { readChatRequest } from '../../support/chat-requests.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+
+const photos = Array.from({ length: 10 }, (_, index) => `photo-${index + 1}.png`)
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+  const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
+  const bytes = await image.png().toBuffer()
+  for (const name of [...photos, ...'abcdef'.split('').map((letter) => `${letter}.png`)]) {
+    await writeGeneratedMediaFile(name, bytes)
+  }
+  for (const name of photos) {
+    writeProductAnalysis(name, { name, description: 'A jar', modelId: 'maker/model', version: 2 })
+  }
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+  openRouter.answer(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'packaged_product' } }))
+})
+
+const asked = () =>
+  openRouter
+    .requestsTo(DECISIONS_ROUTE)
+    .map(({ json }) => json as { state: Record<string, unknown>; questions: DecisionQuestions })
+const names = ({ shots }: { shots: { fileName: string }[] }) => shots.map(({ fileName }) => fileName)
+
+test('boards planned one after the other show the photos in turn, a look at the plan moves nothing', async () => {
+  const { id } = createBrand({ name: 'Salt', productFileNames: photos })
+  writeColumn(id, 'product_cursor', 8)
+  const peeked = await planBoard(id, 'more', 4, { peek: true })
+  const [first, second] = await Promise.all([planBoard(id, 'more', 4), planBoard(id, 'more', 4)])
+  assert.deepEqual(names(peeked), ['photo-9.png', 'photo-10.png'])
+  assert.deepEqual([names(first), names(second)], [names(peeked), ['photo-1.png', 'photo-2.png']])
+  assert.deepEqual(
+    first.facts.products,
+    first.shots.map(({ fileName }) => ({ fileName })),
+  )
+  assert.equal(getBrand(id)?.boardPlan, null)
+})
+
+test('a later batch reads the brand again only when its brief has changed', async () => {
+  const { id } = createBrand({ name: 'Salt', targetAudience: 'Neighbours' })
+  const { plan } = await planBoard(id, 'build', 12)
+  setBrandBoardPlan(id, plan)
+  assert.deepEqual(
+    [plan.source, plan.slots.length, plan.classification?.world],
+    ['tobrin', 12, 'packaged_product'],
+  )
+  const again = await planBoard(id, 'more', 4)
+  assert.equal(again.plan.decision, 'Classification reused from the last build plan.')
+  assert.equal(asked().length, 1)
+
+  updateBrand(id, { targetAudience: 'Everybody' })
+  // A plan that is stored while the model is thinking must survive.
+  openRouter.answerOnce(DECISIONS_ROUTE, () => {
+    setBrandBoardPlan(id, { ...plan, slots: plan.slots.slice(0, 3) })
+    return decisionAnswer({ world: { choice: 'place' } })
+  })
+  await planBoard(id, 'more', 4)
+  const stored = getBrand(id)?.boardPlan
+  assert.deepEqual(
+    [stored?.slots.length, stored?.purpose, stored?.classification?.world],
+    [3, 'build', 'place'],
+  )
+  assert.notEqual(stored?.briefKey, plan.briefKey)
+})
+
+test('without an answer the board is planned by the generic recipe, and the next plan goes on', async () => {
+  const { id } = createBrand({ name: 'Salt' })
+  openRouter.answerOnce(DECISIONS_ROUTE, { status: 500, body: {} })
+  const { plan } = await planBoard(id, 'build', 12)
+  assert.deepEqual([plan.source, plan.classification, plan.slots.length], ['fallback', null, 12])
+  assert.match(plan.decision ?? '', /"error": /)
+  await assert.rejects(planBoard('nobody', 'build', 12), /^Error: Brand not found\.$/)
+  assert.equal((await planBoard(id, 'build', 12)).plan.source, 'tobrin')
+})
+
+test('a wish decides the number of pictures and who makes them', async () => {
+  const { id } = createBrand({ name: 'Salt' })
+  setBrandBoardPlan(id, (await planBoard(id, 'build', 12)).plan)
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ count: { score: 0 }, dept_O: { score: 3 } }))
+  const { plan } = await planBoard(id, 'request', 4, { request: 'One texture' })
+  assert.deepEqual(
+    plan.slots.map(({ department }) => department),
+    ['O'],
+  )
+  assert.match(plan.decision ?? '', /^Classification reused.*\n\nRequest:\n\{/)
+  assert.equal(asked().at(-1)?.state['request'], 'One texture')
+
+  openRouter.answerOnce(DECISIONS_ROUTE, { status: 500, body: {} })
+  const lost = await planBoard(id, 'request', 4, { request: 'Something else' })
+  assert.equal(lost.plan.slots.map(({ department }) => department).join(''), 'QQQQ')
+  assert.match(lost.plan.decision ?? '', /\n\nRequest mapping failed\.$/)
+})
+
+test('pattern objects are chosen for brands that kept a pattern', async () => {
+  const brand = createBrand({ name: 'Salt' })
+  await planBoard(brand.id, 'build', 12)
+  assert.equal(asked()[0]?.questions['patternObject'], undefined)
+  setBrandPatternSelection(brand.id, ['dots'])
+  openRouter.answer(DECISIONS_ROUTE, decisionAnswer({ patternObject: { choice: 'can' } }))
+  assert.deepEqual((await planBoard(brand.id, 'build', 12)).plan.patternObjects, ['can'])
+  assert.deepEqual(await choosePatternObjects(brand), ['can'])
+  assert.deepEqual(Object.keys(asked().at(-1)?.questions ?? {}), ['patternObject'])
+})
+
+test('three photos at a time are described, each once for all brands that share it', async () => {
+  const [salt, pepper] = [
+    createBrand({ name: 'Salt', industry: 'Spices', productFileNames: ['a.png', 'b.png', 'c.png', 'd.png'] }),
+    createBrand({ name: 'Pepper', productFileNames: ['a.png'] }),
+  ]
+  let open = 0
+  let most = 0
+  openRouter.answer(CHAT_ROUTE, async () => {
+    most = Math.max(most, ++open)
+    await new Promise((resolve) => setTimeout(resolve, 30))
+    open--
+    return chatAnswer(JSON.stringify({ name: 'n'.repeat(100), description: ' A tall jar. ' }))
+  })
+  await Promise.all([ensureBrandProductAnalyses(salt.id), ensureBrandProductAnalyses(pepper.id)])
+  await ensureBrandProductAnalyses(salt.id)
+  const calls = openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+  assert.deepEqual([calls.length, most], [4, 3])
+  assert.match(calls[0]?.user ?? '', /^Brand: Salt\nIndustry: Spices\nDescribe the product/)
+  assert.equal(calls[0]?.images.length, 1)
+  const { name, description } = getBrand(pepper.id)?.productShots[0] ?? {}
+  assert.deepEqual([name, description], ['n'.repeat(80), 'A tall jar.'])
+})
+
+test('a photo that could not be described is left alone for half an hour', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
+  const { id } = createBrand({ name: 'Salt', productFileNames: ['e.png'] })
+  mock.method(console, 'error', () => {})
+  openRouter.answer(CHAT_ROUTE, chatAnswer('{}'))
+  await ensureBrandProductAnalyses(id)
+  await ensureBrandProductAnalyses(id)
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, 1)
+  t.mock.timers.tick(30 * 60_000)
+  openRouter.answer(CHAT_ROUTE, chatAnswer('{"description":"A jar."}'))
+  await ensureBrandProductAnalyses(id)
+  assert.deepEqual(getBrand(id)?.productShots, [{ fileName: 'e.png', name: '', description: 'A jar.' }])
+})
