@@ -48,6 +48,11 @@ function holdsBack(guard: QuitGuard): boolean {
   }
 }
 
+/** True from the moment when the application surely ends. */
+export function isQuitting(): boolean {
+  return quitting
+}
+
 /** Ends the application without asking anybody: the system wants it gone. */
 export async function endApplication(): Promise<void> {
   if (quitting) return

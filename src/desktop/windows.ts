@@ -16,6 +16,8 @@ export interface WindowOptions {
   offScreen?: boolean
   /** HTML without scripts that is drawn over the page until `show`. */
   cover?: string
+  /** Fills the window before its page has painted, by the system's theme. */
+  background?: { light: string; dark: string }
 }
 
 /** A right click on an image of the page. */
@@ -158,6 +160,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
       if (frameId === targetId) this.#url = browser.schemeAddress(url)
     })
     session.on('Inspector.targetCrashed', () => this.emit('crashed', 'crashed'))
+    if (this.options.background) await fillBackground(session, this.options.background)
     const source = await bridgeScript({ token: this.#token, origin: browser.origin })
     const [cover] = await Promise.all([
       this.options.cover &&
@@ -219,6 +222,14 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     if (!this.#place || this.#closed) throw new Error('The window is closed.')
     return this.#place
   }
+}
+
+async function fillBackground(session: BrowserSession, { light, dark }: { light: string; dark: string }) {
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `matchMedia('(prefers-color-scheme: dark)').matches`,
+  })
+  const [r = 0, g = 0, b = 0] = Buffer.from((result.value ? dark : light).slice(1), 'hex')
+  await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
 }
 
 onNote('window:focused', ({ window }) => window.emit('focused'))

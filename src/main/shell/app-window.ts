@@ -11,10 +11,17 @@ import { splashHtml } from './splash.ts'
 /** The interface has painted its first screen. */
 export const RENDERER_READY_CHANNEL = 'app:renderer-ready'
 const REVEAL_TIMEOUT_MS = 20_000
+/** The interface's own, so that the frame never flashes in the other colour. */
+const BACKGROUND = { light: '#ffffff', dark: '#0f172a' }
 
 /** Opens the main window. A splash covers it until the interface has painted, or plainly won't. */
 export async function createWindow(security: RendererSecurity): Promise<void> {
-  const window = new DesktopWindow({ width: 1200, height: 800, cover: splashHtml() })
+  const window = new DesktopWindow({
+    width: 1200,
+    height: 800,
+    cover: splashHtml(),
+    background: BACKGROUND,
+  })
   security.protectWindow(window)
 
   const revealTimer = setTimeout(reveal, REVEAL_TIMEOUT_MS)

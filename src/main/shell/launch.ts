@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { isPackaged } from '#desktop/app.ts'
-import { exit, quit } from '#desktop/life-cycle.ts'
+import { exit, isQuitting, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
@@ -58,6 +58,8 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
   try {
     await runLaunchSequence(desktop, security)
   } catch (error) {
+    // Whoever ends the studio while it starts doesn't need to hear that it didn't.
+    if (isQuitting()) return
     launchState = 'failed'
     await failStartup(error)
   }

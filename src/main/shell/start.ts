@@ -30,7 +30,7 @@ export async function startStudio({ userData, packaged, debuggingPort }: StudioS
       name: APP_DISPLAY_NAME,
       icon: iconSvg(),
       titleBarColor: '#4f39f6',
-      backgroundColor: '#0f172a',
+      backgroundColor: '#ffffff',
     },
   })
   // The browser starts meanwhile; most of the studio's own code loads only now.
