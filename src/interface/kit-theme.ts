@@ -1,3 +1,6 @@
+/** In the dark theme a shadow hardly shows, so what floats is a little lighter than the page. */
+const FLOATING = 'dark:bg-floating'
+
 /** How the control kit looks and moves throughout the studio; read at build time by `vite.config.ts`. */
 export const kitTheme = {
   colors: { primary: 'indigo', neutral: 'slate' },
@@ -53,26 +56,31 @@ export const kitTheme = {
 
   // What lies over what is told in `main.css`.
   modal: {
-    slots: { overlay: 'z-(--layer-dialog)', content: 'z-(--layer-dialog)', footer: 'justify-end' },
+    slots: {
+      overlay: 'z-(--layer-dialog)',
+      content: `z-(--layer-dialog) ${FLOATING}`,
+      footer: 'justify-end',
+    },
     variants: { overlay: { true: { overlay: 'app-dialog-backdrop' } } },
   },
   drawer: {
-    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: 'z-(--layer-dialog)' },
+    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: `z-(--layer-dialog) ${FLOATING}` },
   },
   slideover: {
-    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: 'z-(--layer-dialog)' },
+    slots: { overlay: 'z-(--layer-dialog) app-dialog-backdrop', content: `z-(--layer-dialog) ${FLOATING}` },
   },
-  popover: { slots: { content: 'z-(--layer-menu)' } },
-  select: { slots: { content: 'z-(--layer-menu)' } },
-  selectMenu: { slots: { content: 'z-(--layer-menu)' } },
-  inputMenu: { slots: { content: 'z-(--layer-menu)' } },
-  dropdownMenu: { slots: { content: 'z-(--layer-menu)' } },
-  contextMenu: { slots: { content: 'z-(--layer-menu)' } },
+  popover: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
+  select: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
+  selectMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
+  inputMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
+  dropdownMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
+  contextMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
   tooltip: {
     slots: {
-      content: 'z-(--layer-tooltip) h-auto max-w-xs py-1 text-center',
+      content: `z-(--layer-tooltip) h-auto max-w-xs py-1 text-center ${FLOATING}`,
       text: 'overflow-visible whitespace-normal break-words',
     },
   },
-  toaster: { slots: { viewport: 'z-(--layer-toast) top-[calc(var(--title-bar-height)+0.75rem)]' } },
+  toast: { slots: { root: FLOATING } },
+  toaster: { slots: { viewport: 'z-(--layer-toast)' } },
 }

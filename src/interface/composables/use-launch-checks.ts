@@ -18,7 +18,7 @@ export function useLaunchChecks() {
     if (running.value || ran.value) return
     running.value = true
     // Each shows its own failure, where it shows one at all.
-    await Promise.allSettled([check().then(refreshMessage), Promise.try(refreshModels), refreshCredits()])
+    await Promise.allSettled([check().then(refreshMessage), refreshModels(), refreshCredits()])
     ran.value = true
     running.value = false
   }
