@@ -132,3 +132,38 @@ test('language and theme are chosen once, and every tab is readable and named in
   assert.equal(await page.evaluate(() => document.documentElement.className), 'dark')
   assert.deepEqual(consoleErrors, [])
 })
+
+test("the maker's message shows what it may hold and nothing else, until it is dismissed", async () => {
+  const content = `<h1>News</h1><p class="x" onclick="alert(1)">A <b>new</b> model.</p>
+    <a href="https://lunet.invalid/news" target="_top" onclick="alert(1)">Read</a><a href="javascript:alert(1)">not this</a>
+    <script>alert(1)</script><style>body { display: none }</style><img src="x" onerror="alert(1)"><iframe src="x"></iframe>`
+  services.admin.answer('GET /api/messages/latest', {
+    body: { success: true, message: { id: 'news-2', content, createdAt: '', version: null } },
+  })
+  await page.reload()
+  const message = page.getByRole('status').filter({ hasText: 'model.' })
+  await message.waitFor()
+  const elements = await message
+    .locator('.message-content *')
+    .evaluateAll((all) =>
+      all.map(({ tagName, attributes }) =>
+        [tagName, ...Array.from(attributes, ({ name }) => name)].join(' '),
+      ),
+    )
+  assert.deepEqual(elements, ['P', 'B', 'A href', 'A'])
+
+  await message.getByText('not this').click()
+  await message.getByText('Read').click()
+  await message.getByRole('button').click()
+  await page.evaluate(() => localStorage.clear())
+  await page.reload()
+  await page.getByRole('link', { name: 'Otwórz ustawienia API' }).waitFor()
+  assert.equal(await message.count(), 0)
+
+  const opened = studio.openings().map((opening) => JSON.stringify(opening))
+  assert.equal(opened.filter((opening) => opening.includes('lunet.invalid')).length, 1)
+  assert.equal(
+    opened.some((opening) => opening.includes('javascript')),
+    false,
+  )
+})
