@@ -1,0 +1,76 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { MentionKind } from './mention-kinds.ts'
+import type { MentionQuery, MentionRange } from './mention-tokens.ts'
+
+/**
+ * What the list at the caret shows: first the kinds that fit what is typed after the at sign, then the items of
+ * one kind. A list that was closed stays closed until something else is typed.
+ */
+export function useMentionMenu(kinds: () => readonly MentionKind[], query: () => MentionQuery | null) {
+  const dismissed = ref<string | null>(null)
+  const highlighted = ref(0)
+  const opened = shallowRef<{ kind: MentionKind['key']; target: MentionRange } | null>(null)
+
+  const offeredKinds = computed(() => {
+    const typed = query()
+    if (!typed || opened.value || keyOf(typed, typed.text) === dismissed.value) return []
+    return kinds().filter(({ trigger }) => trigger.toLowerCase().startsWith(typed.text.toLowerCase()))
+  })
+  const openKind = computed(() => kinds().find(({ key }) => key === opened.value?.kind) ?? null)
+  /** Where the mention stands that the list is about. */
+  const target = computed<MentionRange | null>(() => opened.value?.target ?? query())
+
+  watch(
+    () => offeredKinds.value.map(({ key }) => key).join(),
+    () => (highlighted.value = 0),
+  )
+  watch(
+    () => {
+      const typed = query()
+      return typed && keyOf(typed, typed.text)
+    },
+    (key) => key && openNamedKind(key),
+  )
+
+  /** Whoever types the whole trigger needn't choose the kind. */
+  function openNamedKind(key: string): void {
+    if (dismissed.value !== key) dismissed.value = null
+    const typed = query()
+    if (!typed || opened.value || dismissed.value) return
+    const named = kinds().find(({ trigger }) => trigger.toLowerCase() === typed.text.toLowerCase())
+    if (named) open(named, typed)
+  }
+
+  function open(kind: MentionKind, where: MentionRange): void {
+    opened.value = { kind: kind.key, target: { start: where.start, end: where.end } }
+  }
+
+  function highlightNext(step: 1 | -1): void {
+    const count = offeredKinds.value.length
+    highlighted.value = (highlighted.value + step + count) % count
+  }
+
+  /** The text tells what must not open again by itself. Gives the target of a closed item list. */
+  function dismiss(text: string): MentionRange | null {
+    const closed = opened.value?.target ?? null
+    const where = target.value
+    if (where) dismissed.value = keyOf(where, text.slice(where.start + 1, where.end))
+    opened.value = null
+    return closed
+  }
+
+  return {
+    offeredKinds,
+    openKind,
+    highlighted,
+    target,
+    open,
+    close: () => (opened.value = null),
+    dismiss,
+    highlightNext,
+  }
+}
+
+function keyOf({ start }: MentionRange, text: string): string {
+  return `${start}:${text}`
+}

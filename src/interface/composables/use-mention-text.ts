@@ -1,0 +1,248 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { createEditHistory } from './edit-history.ts'
+import { itemToken, type MentionItem, type MentionKind, selectedToken } from './mention-kinds.ts'
+import {
+  findTokenRanges,
+  insertMention,
+  type MentionRange,
+  type MentionRangeGroup,
+  mentionTrigger,
+  rangesOverlap,
+  removeMentionRanges,
+  replaceRanges,
+  resolveTokenRanges,
+  segmentMentions,
+  shiftTrackedRanges,
+  type TrackedRange,
+} from './mention-tokens.ts'
+
+type KindKey = MentionKind['key']
+
+/** Mentions by kind. The text alone wouldn't tell "Anna" from the beginning of "Anna K". */
+type Tracked = Partial<Record<KindKey, readonly TrackedRange[]>>
+
+type Choices = Map<KindKey, { id: string | null; token: string | null }>
+
+interface TextState {
+  text: string
+  tracked: Tracked
+  choices: Choices
+  selection: MentionRange
+}
+
+export interface MentionTextOptions {
+  text: string
+  kinds: () => readonly MentionKind[]
+  /** What is selected in the field before a change, for the way back. */
+  selection: () => MentionRange
+}
+
+/**
+ * A text with mentions. A mention that the user writes or deletes changes the choice of its kind; a choice made
+ * elsewhere rewrites its mention.
+ */
+export function useMentionText({ text: initialText, kinds, selection }: MentionTextOptions) {
+  const text = ref(initialText)
+  const tracked = shallowRef<Tracked>({})
+  const history = createEditHistory<TextState>()
+  let choices = currentChoices()
+  /** The kinds whose choice stood in the text before an input method began. Null while none is at work. */
+  let mentionedBeforeComposing: Set<KindKey> | null = null
+
+  const itemTokens = computed(
+    () => new Map(kinds().map((kind) => [kind.key, kind.items.map((item) => itemToken(kind, item) ?? '')])),
+  )
+  const groups = computed(() => kinds().flatMap(groupsOf))
+  const segments = computed(() => segmentMentions(text.value, groups.value))
+  const cleanPrompt = computed(() =>
+    removeMentionRanges(
+      text.value,
+      groups.value.flatMap(({ ranges }) => ranges),
+    ),
+  )
+
+  trackSelected()
+  watch(() => JSON.stringify([...currentChoices()]), followChoices)
+
+  function groupsOf(kind: MentionKind): MentionRangeGroup[] {
+    return [
+      { kind: kind.key, resolved: true, ranges: rangesOf(kind, selectedToken(kind)) },
+      {
+        kind: kind.key,
+        resolved: false,
+        ranges: findTokenRanges(text.value, mentionTrigger(kind.trigger), true),
+      },
+    ]
+  }
+
+  function rangesOf(kind: MentionKind, token: string | null, where = text.value): MentionRange[] {
+    if (!token || !where.includes(token)) return []
+    const all = [token, ...(itemTokens.value.get(kind.key) ?? [])]
+    return resolveTokenRanges(where, all, trackedRanges(kind.key, token)).get(token) ?? []
+  }
+
+  function trackedRanges(kind: KindKey, token: string): TrackedRange[] {
+    return tracked.value[kind]?.filter((range) => range.token === token) ?? []
+  }
+
+  /** The user changed the text. Changes of one `step` in quick succession are undone together. */
+  function edit(changed: string, step?: string): void {
+    if (mentionedBeforeComposing) return moveTo(changed)
+    const mentioned = mentionedKinds()
+    remember(step)
+    moveTo(changed)
+    followText(mentioned)
+  }
+
+  /** Until an input method has finished, its text is not yet what the user means. */
+  function startComposing(): void {
+    remember()
+    mentionedBeforeComposing = mentionedKinds()
+  }
+
+  function endComposing(): void {
+    const mentioned = mentionedBeforeComposing
+    mentionedBeforeComposing = null
+    if (mentioned) followText(mentioned)
+  }
+
+  /** The text was changed elsewhere: no choice follows. */
+  function replace(changed: string): void {
+    if (changed === text.value) return
+    remember()
+    moveTo(changed)
+  }
+
+  function moveTo(changed: string): void {
+    const shifted = Object.entries(tracked.value).map(([kind, ranges]) => [
+      kind,
+      shiftTrackedRanges(text.value, changed, ranges),
+    ])
+    text.value = changed
+    tracked.value = Object.fromEntries(shifted)
+    trackSelected()
+  }
+
+  function trackSelected(): void {
+    for (const kind of kinds()) {
+      const token = selectedToken(kind)
+      if (token) track(kind.key, token, rangesOf(kind, token))
+    }
+  }
+
+  function track(kind: KindKey, token: string, ranges: readonly MentionRange[]): void {
+    const others = (tracked.value[kind] ?? []).filter(
+      (range) => range.token !== token && !ranges.some((other) => rangesOverlap(other, range)),
+    )
+    const own = ranges.map(({ start, end }) => ({ token, start, end }))
+    tracked.value = { ...tracked.value, [kind]: [...others, ...own] }
+  }
+
+  function mentionedKinds(): Set<KindKey> {
+    const mentioned = kinds().filter((kind) => rangesOf(kind, selectedToken(kind)).length > 0)
+    return new Set(mentioned.map(({ key }) => key))
+  }
+
+  /**
+   * A mention chooses its item. A choice whose mention has gone ends, or gives way to an earlier one; a choice
+   * that never had a mention stays.
+   */
+  function followText(mentionedBefore: Set<KindKey>, earlier?: Choices): void {
+    for (const kind of kinds()) {
+      if (rangesOf(kind, selectedToken(kind)).length > 0) continue
+      const named = kind.items.find((item) => rangesOf(kind, itemToken(kind, item)).length > 0)
+      if (named) kind.select(named.id)
+      else if (mentionedBefore.has(kind.key)) kind.select(earlier?.get(kind.key)?.id ?? null)
+    }
+  }
+
+  /** Another choice, another name or another language: the mentions are written anew. */
+  function followChoices(): void {
+    const before = choices
+    choices = currentChoices()
+    const rewritten = [...before].filter(([key, { token }]) => token && token !== choices.get(key)?.token)
+    const state = currentState()
+    const original = text.value
+    for (const [key, { token }] of rewritten) {
+      if (token) rewriteMentions(key, token, choices.get(key)?.token ?? null)
+    }
+    trackSelected()
+    if (text.value !== original) history.record(state)
+    // Earlier texts name the same item in a way that is no longer understood.
+    if (rewritten.some(([key, { id }]) => id === choices.get(key)?.id)) history.forget()
+  }
+
+  function rewriteMentions(kind: KindKey, token: string, current: string | null): void {
+    const ranges = trackedRanges(kind, token)
+    if (current === null) return moveTo(removeMentionRanges(text.value, ranges))
+    moveTo(replaceRanges(text.value, ranges, current))
+    const growth = current.length - token.length
+    const moved = ranges.map(({ start, end }, index) => ({
+      start: start + index * growth,
+      end: end + (index + 1) * growth,
+    }))
+    track(kind, current, moved)
+  }
+
+  function currentChoices(): Choices {
+    return new Map(kinds().map((kind) => [kind.key, { id: kind.selectedId, token: selectedToken(kind) }]))
+  }
+
+  /** Writes the item's mention over the target and chooses it. Gives the caret's new place. */
+  function mention(kind: MentionKind, item: MentionItem, target: MentionRange): number | null {
+    const token = itemToken(kind, item)
+    if (!token) return null
+    const inserted = insertMention(text.value, target, token, selectedToken(kind), (where, wanted) =>
+      rangesOf(kind, wanted, where),
+    )
+    replace(inserted.text)
+    const ends = [inserted.caret, inserted.caret - 1]
+    track(
+      kind.key,
+      token,
+      findTokenRanges(text.value, token).filter(({ end }) => ends.includes(end)),
+    )
+    kind.select(item.id)
+    return inserted.caret
+  }
+
+  /** The chosen items' mentions that stand in the text, in the order of the kinds. */
+  function presentTokens(): string[] {
+    const mentioned = mentionedKinds()
+    return kinds().flatMap((kind) => (mentioned.has(kind.key) ? (selectedToken(kind) ?? []) : []))
+  }
+
+  function remember(step?: string): void {
+    history.record(currentState(), step)
+  }
+
+  function currentState(): TextState {
+    return { text: text.value, tracked: tracked.value, choices, selection: selection() }
+  }
+
+  /** Gives what was selected then, or null at the end of the way. The choices come back with the text. */
+  function travel(step: 'undo' | 'redo'): MentionRange | null {
+    const state = history[step](currentState())
+    if (!state) return null
+    const mentioned = mentionedKinds()
+    text.value = state.text
+    tracked.value = state.tracked
+    followText(mentioned, state.choices)
+    return state.selection
+  }
+
+  return {
+    text,
+    groups,
+    segments,
+    cleanPrompt,
+    edit,
+    startComposing,
+    endComposing,
+    replace,
+    mention,
+    presentTokens,
+    undo: () => travel('undo'),
+    redo: () => travel('redo'),
+  }
+}
