@@ -13,7 +13,7 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
 
   const offeredKinds = computed(() => {
     const typed = query()
-    if (!typed || opened.value || keyOf(typed, typed.text) === dismissed.value) return []
+    if (!typed || opened.value || keyOf(typed) === dismissed.value) return []
     return kinds().filter(({ trigger }) => trigger.toLowerCase().startsWith(typed.text.toLowerCase()))
   })
   const openKind = computed(() => kinds().find(({ key }) => key === opened.value?.kind) ?? null)
@@ -27,7 +27,7 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
   watch(
     () => {
       const typed = query()
-      return typed && keyOf(typed, typed.text)
+      return typed && keyOf(typed)
     },
     (key) => key && openNamedKind(key),
   )
@@ -54,13 +54,18 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
   function dismiss(text: string): MentionRange | null {
     const closed = opened.value?.target ?? null
     const where = target.value
-    if (where) dismissed.value = keyOf(where, text.slice(where.start + 1, where.end))
+    if (where) ignore({ ...where, text: text.slice(where.start + 1, where.end) })
     opened.value = null
     return closed
   }
 
+  function ignore(typed: MentionQuery | null): void {
+    dismissed.value = typed && keyOf(typed)
+  }
+
   return {
     offeredKinds,
+    ignore,
     openKind,
     highlighted,
     target,
@@ -71,6 +76,6 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
   }
 }
 
-function keyOf({ start }: MentionRange, text: string): string {
+function keyOf({ start, text }: MentionQuery): string {
   return `${start}:${text}`
 }

@@ -1,0 +1,154 @@
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import { computed, effectScope, nextTick, reactive } from 'vue'
+import { completeDeletion, guardMentionEdit } from '../../src/interface/composables/mention-edits.ts'
+import type { MentionKind } from '../../src/interface/composables/mention-kinds.ts'
+import {
+  findTokenRanges,
+  insertMention,
+  mentionQueryAt,
+  resolveTokenRanges,
+  shortMentionName,
+} from '../../src/interface/composables/mention-tokens.ts'
+import { useMentionText } from '../../src/interface/composables/use-mention-text.ts'
+
+test('a long name is cut after 15 letters, never through an emoji', () => {
+  const cases = [
+    ['  Soft \n light ', 'Soft light'],
+    ['exactly fifteen', 'exactly fifteen'],
+    ['Sixteen letters!', 'Sixteen letters…'],
+    ['ends in a space here', 'ends in a space…'],
+    ['fourteen chars🦊', 'fourteen chars…'],
+    [' \t', ''],
+  ] as const
+  for (const [label, name] of cases) assert.equal(shortMentionName(label), name)
+})
+
+test('a mention is being typed only at the end of a word that begins with an at sign', () => {
+  const cases: [text: string, caret: number, query: string | null][] = [
+    ['a @st', 5, 'st'],
+    ['@', 1, ''],
+    ['mail@home', 9, null],
+    ['@st yle', 3, 'st'],
+    ['@style', 3, null],
+  ]
+  for (const [text, caret, query] of cases)
+    assert.equal(mentionQueryAt(text, caret)?.text ?? null, query, text)
+})
+
+test('the longer of two names wins unless the shorter was put there, and punctuation may follow', () => {
+  const tokens = ['@character-Anna', '@character-Anna K']
+  const text = '@character-Anna K, @character-Anna, @character-Annabel'
+  const [short, long] = tokens.map((token) => resolveTokenRanges(text, tokens).get(token))
+  assert.deepEqual(short, [{ start: 19, end: 34 }])
+  assert.deepEqual(long, [{ start: 0, end: 17 }])
+  const kept = { token: '@character-Anna', start: 0, end: 15 }
+  assert.equal(resolveTokenRanges(text, tokens, [kept]).get('@character-Anna')?.length, 2)
+  assert.deepEqual(findTokenRanges('@style, @style', '@style', true), [{ start: 8, end: 14 }])
+})
+
+test('choosing an item leaves one mention of it and none of the one before', () => {
+  const text = '@style-Noir and @style-Ink, then @style now'
+  const inserted = insertMention(text, { start: 33, end: 39 }, '@style-Ink', '@style-Noir')
+  assert.deepEqual(inserted, { text: 'and, then @style-Ink now', caret: 21 })
+})
+
+test('edits beside and inside a mention leave it whole', () => {
+  const text = 'a @style-Noir dog'
+  const groups = [{ kind: 'style', resolved: true, ranges: [{ start: 2, end: 13 }] }]
+  const edit = (start: number, end: number, type: string, inserted = '') =>
+    guardMentionEdit(text, { start, end }, type, inserted, groups)
+  const cases = [
+    ['typing inside', edit(5, 5, 'insertText', 'x'), { start: 13, end: 13, inserted: ' x' }],
+    ['typing before', edit(2, 2, 'insertText', 'x'), { start: 2, end: 2, inserted: 'x ' }],
+    ['typing elsewhere', edit(15, 15, 'insertText', 'x'), null],
+    ['Backspace after it', edit(13, 13, 'deleteContentBackward'), { start: 2, end: 14, inserted: '' }],
+    ['Delete before it', edit(2, 2, 'deleteContentForward'), { start: 2, end: 14, inserted: '' }],
+    ['paste over a half', edit(8, 17, 'insertFromPaste', 'cat'), { start: 2, end: 17, inserted: 'cat' }],
+    ['typing over what follows', edit(13, 17, 'insertText', 'x'), { start: 13, end: 17, inserted: ' x' }],
+  ] as const
+  for (const [name, actual, expected] of cases) assert.deepEqual(actual, expected, name)
+  assert.deepEqual(completeDeletion({ start: 9, end: 14 }, groups), { start: 2, end: 14 })
+})
+
+const chosen = reactive<Record<string, string | null>>({})
+const words = reactive({ trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'] })
+const kinds = computed((): MentionKind[] => [
+  {
+    key: 'character',
+    trigger: words.trigger,
+    description: '',
+    icon: '',
+    searchPlaceholder: '',
+    emptyText: '',
+    items: words.names.map((label, index) => ({ id: String(index), label })),
+    selectedId: chosen['character'] ?? null,
+    select: (id) => (chosen['character'] = id),
+  },
+])
+const field = (text = '') =>
+  effectScope().run(() =>
+    useMentionText({ text, kinds: () => kinds.value, selection: () => ({ start: 0, end: 0 }) }),
+  )!
+
+beforeEach(() => {
+  chosen['character'] = null
+  Object.assign(words, { trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'] })
+})
+
+test('the choice follows the text, and comes back with it', async () => {
+  const { edit, undo, redo, text, cleanPrompt } = field()
+  edit('a @character-Zoë, smiling')
+  assert.equal(chosen['character'], '2')
+  await nextTick()
+  assert.equal(cleanPrompt.value, 'a, smiling')
+  edit('a @character-Zo, smiling')
+  assert.equal(chosen['character'], null)
+  await nextTick()
+  undo()
+  assert.deepEqual([text.value, chosen['character']], ['a @character-Zoë, smiling', '2'])
+  redo()
+  assert.equal(chosen['character'], null)
+})
+
+test('a choice without a mention outlives every edit', async () => {
+  const { edit, text } = field()
+  chosen['character'] = '0'
+  await nextTick()
+  edit('a portrait')
+  edit('')
+  assert.deepEqual([text.value, chosen['character']], ['', '0'])
+})
+
+test('the text follows choice, name and language', async () => {
+  const { mention, edit, text, cleanPrompt } = field('@character')
+  const [anna] = kinds.value[0]!.items
+  assert.equal(mention(kinds.value[0]!, anna!, { start: 0, end: 10 }), 16)
+  await nextTick()
+  edit(`${text.value}K smiles`)
+  assert.deepEqual([chosen['character'], cleanPrompt.value], ['0', 'K smiles'])
+
+  words.trigger = 'postać'
+  await nextTick()
+  assert.deepEqual([text.value, cleanPrompt.value], ['@postać-Anna K smiles', 'K smiles'])
+  words.names = ['Ania', 'Anna K', 'Zoë']
+  await nextTick()
+  assert.equal(text.value, '@postać-Ania K smiles')
+  chosen['character'] = '2'
+  await nextTick()
+  assert.equal(text.value, '@postać-Zoë K smiles')
+  chosen['character'] = null
+  await nextTick()
+  assert.equal(text.value, 'K smiles')
+})
+
+test('what an input method breaks counts only when it has finished', async () => {
+  const { edit, startComposing, endComposing } = field()
+  edit('@character-Zoë')
+  await nextTick()
+  startComposing()
+  edit('@character-Zoëe')
+  assert.equal(chosen['character'], '2')
+  endComposing()
+  assert.equal(chosen['character'], null)
+})
