@@ -3,23 +3,37 @@ import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation-rules.t
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
+import { ownTurn } from './own-turn.ts'
 
-/** The first image of an answer, as an address or a data URL. Images come in a list or attached to a message. */
+/** An image inside the answer. Joined to a data URL, its megabytes would be copied once more. */
+export interface InlineImage {
+  mediaType: string
+  base64: string
+}
+
+/** The first image of an answer, as an address or a data URL. */
 export function extractOpenRouterImageUrl(body: unknown): string | null {
+  const image = extractOpenRouterImage(body)
+  return typeof image === 'object' && image ? `data:${image.mediaType};base64,${image.base64}` : image
+}
+
+/** Images come in a list or attached to a message. */
+export function extractOpenRouterImage(body: unknown): InlineImage | string | null {
   if (!isRecord(body)) return null
   const image = firstRecord(body['data'])
   const url = trimmedText(image?.['url'])
   if (url) return url
   const base64 = image?.['b64_json']
-  if (typeof base64 === 'string' && base64 !== '') return dataUrlFromB64(base64, image?.['media_type'])
+  if (typeof base64 === 'string' && base64 !== '') {
+    return { mediaType: mediaTypeOf(base64, image?.['media_type']), base64 }
+  }
   const attached = firstRecord(firstMessage(body)?.['images'])
   return urlInside(attached?.['image_url']) ?? urlInside(attached?.['imageUrl'])
 }
 
 /** Models don't always say what they drew: then the first bytes tell. */
-export function dataUrlFromB64(base64: string, mediaType: unknown): string {
-  const named = typeof mediaType === 'string' && mediaType.startsWith('image/')
-  return `data:${named ? mediaType : sniffMediaType(base64)};base64,${base64}`
+function mediaTypeOf(base64: string, told: unknown): string {
+  return typeof told === 'string' && told.startsWith('image/') ? told : sniffMediaType(base64)
 }
 
 function sniffMediaType(base64: string): string {
@@ -88,18 +102,28 @@ export interface DownloadTimes {
 }
 
 /** The image was paid for: its download is tried again where that can help. */
-export async function downloadImage(url: string, times: DownloadTimes = {}): Promise<DownloadedImage> {
-  return url.startsWith('data:image/') ? decodeDataUrl(url) : downloadRemoteImage(url, times)
+export async function downloadImage(
+  image: InlineImage | string,
+  times: DownloadTimes = {},
+): Promise<DownloadedImage> {
+  if (typeof image === 'string' && !image.startsWith('data:image/')) return downloadRemoteImage(image, times)
+  await ownTurn()
+  return decodeInlineImage(typeof image === 'string' ? splitDataUrl(image) : image)
 }
 
-function decodeDataUrl(url: string): DownloadedImage {
+function splitDataUrl(url: string): InlineImage {
   const comma = url.indexOf(',')
-  const [, type] = /^data:(image\/[a-z0-9.+-]+);base64$/i.exec(url.slice(0, comma)) ?? []
-  const base64 = url.slice(comma + 1)
-  if (!type || !base64 || /[\r\n]/.test(base64)) {
+  const [, mediaType = ''] = /^data:(.*);base64$/.exec(url.slice(0, comma)) ?? []
+  return { mediaType, base64: url.slice(comma + 1) }
+}
+
+function decodeInlineImage({ mediaType, base64 }: InlineImage): DownloadedImage {
+  // `includes` needs a hundredth of the time that a pattern takes on megabytes.
+  const broken = !base64 || base64.includes('\n') || base64.includes('\r')
+  if (broken || !/^image\/[a-z0-9.+-]+$/i.test(mediaType)) {
     throw new Error('Invalid data URL returned from OpenRouter')
   }
-  return { buffer: Buffer.from(base64, 'base64'), ext: extFromMime(type) }
+  return { buffer: Buffer.from(base64, 'base64'), ext: extFromMime(mediaType) }
 }
 
 async function downloadRemoteImage(

@@ -2,6 +2,7 @@ import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { serviceOrigin } from './origins.ts'
+import { ownTurn } from './own-turn.ts'
 
 const RAW_TEXT_LENGTH = 500
 
@@ -42,7 +43,9 @@ export async function postToOpenRouter(
   { headers, body, timeoutMs }: { headers: Record<string, string>; body: string; timeoutMs: number },
 ): Promise<OpenRouterAnswer> {
   const response = await fetchWithTimeout(url, { method: 'POST', headers, body, timeoutMs })
-  const text = await response.text()
+  const bytes = Buffer.from(await response.arrayBuffer())
+  await ownTurn()
+  const text = bytes.toString('utf8')
   const answer = parseJsonOrNull(text)
   // An image's text is as large as the image: it mustn't live on beside the parsed answer.
   const rawText = answer === null ? text.trim().slice(0, RAW_TEXT_LENGTH) : null

@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
-import { downloadImage } from '#main/core/image-answers.ts'
+import { downloadImage, type InlineImage } from '#main/core/image-answers.ts'
 import { encodeForLibrary, MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/generated-transparency.ts'
@@ -13,8 +13,8 @@ import type { KeyColorName } from '#shared/key-colors.ts'
 import { normalizeLogoSvg } from '#shared/logo-svg.ts'
 
 export interface GeneratedImageAnswer {
-  /** As the service gave it: an address or a data URL. */
-  imageUrl: string
+  /** As the service gave it: an address, a data URL or the image itself. */
+  imageUrl: InlineImage | string
   /** For an image whose format nobody can tell. */
   fallbackExt: 'png' | 'jpg'
   /** The new file's kind, such as `gen`. */

@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { getAdminModelById } from '#main/core/admin-models.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
 import { getDatabase, inTransaction } from '#main/core/database.ts'
-import { extractOpenRouterFailureReason, extractOpenRouterImageUrl } from '#main/core/image-answers.ts'
+import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
@@ -85,7 +85,7 @@ async function storeImage(row: GeneratedImageRow, { data, aspectRatio }: ImageAn
       .prepare('UPDATE generated_images SET aspect_ratio = ? WHERE id = ?')
       .run(aspectRatio, row.id)
   }
-  const imageUrl = extractOpenRouterImageUrl(data)
+  const imageUrl = extractOpenRouterImage(data)
   if (!imageUrl) throw new Error(extractOpenRouterFailureReason(data) || 'OpenRouter returned no image data.')
   const transparent = row.transparent_native === 1 || row.transparent_bg_color !== null
   const file = await persistGeneratedImageFile({

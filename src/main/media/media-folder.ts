@@ -190,7 +190,8 @@ export async function deleteSvgMaster(name: unknown): Promise<void> {
 }
 
 export async function isFolderWritable(folder: string): Promise<{ ok: true } | { ok: false; error: string }> {
-  const probe = join(folder, `.ostrivel-write-test-${Date.now()}-${randomBytes(2).toString('hex')}`)
+  // A hundred images that start at the same moment must not meet in one name.
+  const probe = join(folder, `.ostrivel-write-test-${Date.now()}-${randomBytes(8).toString('hex')}`)
   try {
     // Usually the folder is there: then three short steps are enough, also on a slow drive.
     const file = await open(probe, 'wx').catch(async (error: NodeJS.ErrnoException) => {
