@@ -2,7 +2,9 @@ import { NAMED_COLORS } from './named-colors.ts'
 import {
   appendAttributes,
   escapeXmlAttribute,
+  MASK_BLOCKS,
   MAX_LOGO_SVG_LENGTH,
+  outsideBlocks,
   outsideDefinitions,
   readAttrFromOpenTag,
   readRootTag,
@@ -133,16 +135,41 @@ export function recolorLogoSvg(svg: string, options: RecolorOptions): string {
   const paper = escapeXmlAttribute(background)
   const clearPaper = options.knockoutWhite === true ? 'none' : WHITE
 
-  const recolored = stripLogoColorAttrs(svg).replaceAll(/#(?:000000|ffffff)\b/gi, (color) => {
-    if (color === BLACK) return ink
-    return isClear ? clearPaper : paper
-  })
-  const sheet = isClear ? '' : `<rect ${BACKGROUND_MARKER}="1" width="100%" height="100%" fill="${paper}"/>`
+  // In a mask, black and white say what is hidden and what is shown.
+  const recolored = outsideBlocks(stripLogoColorAttrs(svg), MASK_BLOCKS, (text) =>
+    text.replaceAll(/#(?:000000|ffffff)\b/gi, (color) => {
+      if (color === BLACK) return ink
+      return isClear ? clearPaper : paper
+    }),
+  )
+  const logo = ink === BLACK ? recolored : nameDefaultInk(recolored, ink)
   return stampLogoColorAttrs(
-    rewriteRootTag(recolored, (tag) => tag + sheet),
+    isClear ? logo : rewriteRootTag(logo, (tag) => tag + backgroundSheet(tag, paper)),
     foreground,
     background,
   )
+}
+
+const SHAPES = /<(?:path|rect|circle|ellipse|polygon|polyline|text)\b[^<>]*>/gi
+
+/** Shapes without a fill are black as well: they take the ink from the root, those in masks stay black. */
+function nameDefaultInk(svg: string, ink: string): string {
+  if (hasFill(readRootTag(svg) ?? '') || (svg.match(SHAPES) ?? []).every(hasFill)) return svg
+  const withFill = (tag: string, color: string) => appendAttributes(tag, ` fill="${color}"`)
+  const masksKept = svg.replaceAll(MASK_BLOCKS, (tag) => (hasFill(tag) ? tag : withFill(tag, BLACK)))
+  return rewriteRootTag(masksKept, (tag) => withFill(tag, ink))
+}
+
+function hasFill(tag: string): boolean {
+  const style = readAttrFromOpenTag(tag, 'style') ?? ''
+  return readAttrFromOpenTag(tag, 'fill') !== null || /(?:^|;)\s*fill\s*:/i.test(style)
+}
+
+/** A tightly framed logo doesn't begin at the origin. */
+function backgroundSheet(rootTag: string, paper: string): string {
+  const { minX = 0, minY = 0 } = readSvgViewBox(rootTag) ?? {}
+  const corner = minX || minY ? ` x="${minX}" y="${minY}"` : ''
+  return `<rect ${BACKGROUND_MARKER}="1" width="100%" height="100%" fill="${paper}"${corner}/>`
 }
 
 export function readLogoColors(svg: string): LogoColors {

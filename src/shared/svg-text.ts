@@ -130,7 +130,7 @@ export function sizeSvg(svg: string, side = 1024): string {
 
 /** A picture inside a mask only shapes a drawing: it doesn't count. */
 export function svgHasRasterImage(svg: string): boolean {
-  return /<image\b/i.test(rewriteSvgBlocks(svg, /<(mask)\b[^<>]*(?<!\/)>/gi, () => ''))
+  return /<image\b/i.test(rewriteSvgBlocks(svg, MASK_BLOCKS, () => ''))
 }
 
 /**
@@ -166,10 +166,16 @@ function blockEnd(text: string, name: string, from: number): number | null {
 export const DEFINITION_BLOCKS =
   /<(defs|clipPath|mask|pattern|symbol|marker|filter|linearGradient|radialGradient|style|script|metadata)\b[^<>]*(?<!\/)>|<!--/gi
 
-/** Hides the definitions from `rewrite`. */
-export function outsideDefinitions(svg: string, rewrite: (text: string) => string): string {
+export const MASK_BLOCKS = /<(mask)\b[^<>]*(?<!\/)>/gi
+
+/** Hides the blocks from `rewrite`. */
+export function outsideBlocks(svg: string, opening: RegExp, rewrite: (text: string) => string): string {
   const blocks: string[] = []
-  const shielded = rewriteSvgBlocks(svg, DEFINITION_BLOCKS, (block) => `\0${blocks.push(block) - 1}\0`)
+  const shielded = rewriteSvgBlocks(svg, opening, (block) => `\0${blocks.push(block) - 1}\0`)
   // eslint-disable-next-line no-control-regex
   return rewrite(shielded).replaceAll(/\0(\d+)\0/g, (match, index: string) => blocks[Number(index)] ?? match)
+}
+
+export function outsideDefinitions(svg: string, rewrite: (text: string) => string): string {
+  return outsideBlocks(svg, DEFINITION_BLOCKS, rewrite)
 }

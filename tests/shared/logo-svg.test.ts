@@ -84,6 +84,18 @@ test('a logo takes new colours, and new ones again from its master', () => {
   assert.deepEqual(readLogoColors(twice), { foreground: null, background: 'blue' })
 })
 
+test('shapes that are black by default take the colour, and the ground covers a frame beside the origin', () => {
+  const icon = svg('<path d="M0 0"/>', 'viewBox="10 -5 20 20"')
+  const recolored = recolorLogoSvg(icon, { foreground: '#112233', background: '#fafafa' })
+  assert.match(recolored, /^<svg viewBox="10 -5 20 20" fill="#112233" data-/)
+  assert.match(recolored, /<rect [^>]* x="10" y="-5"\/>/)
+  const masked = '<mask id="m"><rect fill="#ffffff"/><circle r="3"/></mask><path mask="url(#m)"/>'
+  assert.equal(
+    recolorLogoSvg(svg(masked, 'id="a"'), { foreground: '#112233' }),
+    svg(masked.replace('"m">', '"m" fill="#000000">'), 'id="a" fill="#112233" data-ostrivel-fg="#112233"'),
+  )
+})
+
 test('a colour can add nothing but itself', () => {
   const attack = '$&"/><script>'
   const recolored = recolorLogoSvg(svg('<path fill="#000000"/>'), { foreground: attack, background: attack })

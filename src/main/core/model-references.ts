@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
-import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { MAX_INPUT_PIXELS, parserOptions } from '#main/media/encode-for-library.ts'
 import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
 
 export const SVG_RASTER_DENSITY = 384
-const SVG_RASTER_MAX = 1536
+export const SVG_RASTER_MAX = 1536
 const SVG_RASTER_LARGEST = 4096
 /** White first: it wins when both grounds show a picture equally well. */
 const REFERENCE_BACKGROUNDS = ['#ffffff', '#111111']
@@ -43,7 +43,7 @@ export async function encodeReference(path: string): Promise<{ data: Buffer; mim
 
 /** Models read transparency badly: such images and drawings get a ground. Null for an image that needs none. */
 export async function opaqueModelReference(bytes: Uint8Array, maxDimension: number): Promise<Buffer | null> {
-  const metadata = await sharp(bytes)
+  const metadata = await sharp(bytes, parserOptions(bytes))
     .metadata()
     // What can't be read goes on unchanged; the model may know the format.
     .catch(() => null)
@@ -91,9 +91,11 @@ export function renderLogoReferenceJpg(svg: string): Promise<Buffer> {
 
 /** A drawing that is large by itself is rasterised less densely, or it would pass the pixel limit. */
 export async function openImage(bytes: Uint8Array): Promise<Sharp> {
-  const { format, width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
+  const parser = parserOptions(bytes)
+  const { format, width, height } = await sharp(bytes, { ...parser, limitInputPixels: false }).metadata()
   const density = Math.min(SVG_RASTER_DENSITY, (72 * SVG_RASTER_LARGEST) / Math.max(width, height))
   return sharp(bytes, {
+    ...parser,
     ...(format === 'svg' && { density: Math.max(1, density) }),
     limitInputPixels: MAX_INPUT_PIXELS,
   })

@@ -8,6 +8,18 @@ export const MAX_INPUT_PIXELS = 100_000_000
 // The cache goes by path: a file replaced under the same name would still be read as the earlier one.
 sharp.cache(false)
 
+export function isSvgBytes(bytes: Uint8Array): boolean {
+  return Buffer.from(bytes.subarray(0, 256)).toString('utf8').toLowerCase().includes('<svg')
+}
+
+/**
+ * For opening an image of any format. The parser of SVG refuses texts above 10 MB unless told otherwise, and a
+ * user's logo may hold a picture that large.
+ */
+export function parserOptions(bytes: Uint8Array): { unlimited: boolean } {
+  return { unlimited: bytes.length > 9_000_000 && isSvgBytes(bytes) }
+}
+
 export interface LibraryEncoding {
   data: Buffer
   format: 'png' | 'webp' | 'jpeg'

@@ -7,3 +7,11 @@ export interface Failure {
 export function failureOf(error: unknown): Failure {
   return { ok: false, error: error instanceof Error ? error.message : String(error) }
 }
+
+export async function orFailure<T>(work: () => Promise<T>): Promise<T | Failure> {
+  try {
+    return await work()
+  } catch (error) {
+    return failureOf(error)
+  }
+}

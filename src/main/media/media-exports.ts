@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises'
 import { dirname, parse, resolve } from 'node:path'
 import { zipSync } from 'fflate'
 import { writeFileAtomic } from './atomic-write.ts'
-import { failureOf, type Failure } from './failure.ts'
+import { orFailure, type Failure } from './failure.ts'
 import {
   stripBuffer,
   transformImageOrThrow,
@@ -19,9 +19,9 @@ export function exportConvertedImage(
   { format, quality, background }: ExportOptions,
   exportPath: string,
 ): Promise<ExportResult<{ image: ImageRecord }>> {
-  return answering(async () => {
+  return orFailure(async () => {
     const image = await transformImageOrThrow(input, { format, quality, background })
-    return { exportedPath: await writeExport(exportPath, image.buffer), image: stripBuffer(image) }
+    return { ok: true, exportedPath: await writeExport(exportPath, image.buffer), image: stripBuffer(image) }
   })
 }
 
@@ -31,14 +31,14 @@ export function exportConvertedImagesZip(
   { format, quality, background }: ExportOptions,
   exportPath: string,
 ): Promise<ExportResult<unknown>> {
-  return answering(async () => {
+  return orFailure(async () => {
     const entries: Record<string, Uint8Array> = {}
     for (const { buffer, name } of images) {
       const image = await transformImageOrThrow({ kind: 'buffer', buffer }, { format, quality, background })
       entries[`${parse(name).name}.${format}`] = image.buffer
     }
     // The images are compressed already.
-    return { exportedPath: await writeExport(exportPath, zipSync(entries, { level: 0 })) }
+    return { ok: true, exportedPath: await writeExport(exportPath, zipSync(entries, { level: 0 })) }
   })
 }
 
@@ -47,12 +47,4 @@ async function writeExport(exportPath: string, bytes: Uint8Array): Promise<strin
   await mkdir(dirname(path), { recursive: true })
   await writeFileAtomic(path, bytes)
   return path
-}
-
-async function answering<T extends object>(work: () => Promise<T>): Promise<({ ok: true } & T) | Failure> {
-  try {
-    return { ok: true, ...(await work()) }
-  } catch (error) {
-    return failureOf(error)
-  }
 }

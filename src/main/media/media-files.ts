@@ -3,7 +3,7 @@ import { lstat, open, stat, unlink } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp from 'sharp'
 import { MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
-import { failureOf, type Failure } from './failure.ts'
+import { orFailure, type Failure } from './failure.ts'
 import { removeFavorite } from './favorites.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
@@ -73,11 +73,10 @@ export function deleteMediaFile(name: string): Promise<{ ok: true } | Failure> {
   })
 }
 
-async function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Promise<T | Failure> {
-  try {
+function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Promise<T | Failure> {
+  return orFailure(async () => {
     const path = await resolveMediaFilePath(name)
-    return path.ok ? await work(path.fullPath) : { ok: false, error: 'Invalid file name.' }
-  } catch (error) {
-    return failureOf(error)
-  }
+    if (!path.ok) throw new Error('Invalid file name.')
+    return work(path.fullPath)
+  })
 }

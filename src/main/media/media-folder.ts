@@ -6,7 +6,12 @@ import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/settings.ts'
 import { writeFileAtomic } from './atomic-write.ts'
-import { encodeForLibrary, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
+import {
+  encodeForLibrary,
+  parserOptions,
+  MAX_INPUT_PIXELS,
+  MAX_MEDIA_FILE_BYTES,
+} from './encode-for-library.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
 
@@ -94,6 +99,7 @@ export async function validateMediaBytes(name: string, bytes: Uint8Array): Promi
     throw new Error('Images must be between 1 byte and 25 MB.')
   }
   const { format, width, height } = await sharp(bytes, {
+    ...parserOptions(bytes),
     limitInputPixels: MAX_INPUT_PIXELS,
     failOn: 'warning',
   }).metadata()

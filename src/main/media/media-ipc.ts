@@ -6,9 +6,9 @@ import { showInFolder } from '#desktop/shell.ts'
 import { markGenerationFileDeletedByFileName } from '#main/generation/generation-board.ts'
 import { trackGeneratedImageUse, type ImageUse } from '#main/generation/image-use.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
-import { notAvailable } from '#main/shell/unavailable-channels.ts'
 import { MEDIA_TAG_CHUNK_MAX } from '#shared/media-tags.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
+import { flattenSvgToJpgInMedia, saveLogoVariantFile, saveUserLogoUpload } from './brand-logos.ts'
 import { copyImageFileToClipboard } from './copy-image.ts'
 import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
 import { isFavorite, setFavorite } from './favorites.ts'
@@ -40,9 +40,23 @@ export function registerMediaIpc(handle: Handle): void {
       savingUpload(request, 'Failed to save pose capture.', ({ originalFileName, data, slot }) =>
         savePoseUpload(originalFileName, data, slot),
       ),
-    saveLogoFile: notAvailable,
-    saveLogoVariantFile: notAvailable,
-    flattenSvg: notAvailable,
+    saveLogoFile: (request) =>
+      savingUpload(request, 'Failed to save logo.', ({ originalFileName, data }) =>
+        saveUserLogoUpload(originalFileName, data),
+      ),
+    saveLogoVariantFile: async (request) => {
+      const { originalFileName, data } = isRecord(request) ? request : {}
+      const name = trimmedText(originalFileName)
+      return name ? saveLogoVariantFile(name, data) : { ok: false, error: 'Invalid file name.' }
+    },
+    flattenSvg: async (request) => {
+      if (!isRecord(request)) return { ok: false, error: 'Invalid payload.' }
+      const svg = request['svg']
+      if (typeof svg !== 'string' || !svg) return { ok: false, error: 'SVG must be a non-empty string.' }
+      const saved = await flattenSvgToJpgInMedia(svg)
+      if (saved.ok) void prepareLibraryThumbnail(saved.fileName)
+      return saved
+    },
     recolorSvg: (payload) => tryAnswer('Recolor failed.', () => recolorLogoFile(payload)),
 
     listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
@@ -88,18 +102,18 @@ export function registerMediaIpc(handle: Handle): void {
   })
 }
 
-async function savingUpload(
+function savingUpload<Saved extends { fileName: string }>(
   request: unknown,
   fallback: string,
-  save: (upload: Record<string, unknown>) => Promise<IpcResult<{ fileName: string }>>,
-): Promise<IpcResult<{ fileName: string }>> {
-  return tryAnswer(fallback, async () => {
+  save: (upload: Record<string, unknown> & { originalFileName: string }) => Promise<IpcResult<Saved>>,
+): Promise<IpcResult<Saved>> {
+  return tryAnswer<Saved>(fallback, async () => {
     const upload = isRecord(request) ? request : {}
     const originalFileName = requireFileName(upload['originalFileName']).trim()
     const saved = await save({ ...upload, originalFileName })
     if (!saved.ok) throw new Error(saved.error)
     void prepareLibraryThumbnail(saved.fileName)
-    return { fileName: saved.fileName }
+    return saved
   })
 }
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { toBuffer } from './encode-for-library.ts'
-import { failureOf, type Failure } from './failure.ts'
+import { orFailure, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { sanitizeFileName, shortMediaId } from './media-names.ts'
 
@@ -15,7 +15,8 @@ export async function saveMediaFile(
   fileName: unknown,
   data: unknown,
 ): Promise<{ ok: true; savedPath: string } | Failure> {
-  const saved = await saveUpload(data, (bytes) => {
+  const saved = await orFailure(async () => {
+    const bytes = toBuffer(data)
     if (typeof fileName !== 'string') throw new Error('The file has no name.')
     return writeGeneratedMediaFile(`${Date.now()}-${sanitizeFileName(fileName)}`, bytes)
   })
@@ -24,7 +25,8 @@ export async function saveMediaFile(
 
 /** An image that is a reference already is not kept twice. */
 export function saveReferenceUpload(originalName: unknown, data: unknown): Promise<MediaWriteResult> {
-  return saveUpload(data, async (bytes) => {
+  return orFailure(async () => {
+    const bytes = toBuffer(data)
     const existing = await findIdenticalReference(bytes)
     if (existing) return { ok: true, fileName: existing }
     const name = REFERENCE_PREFIX + shortMediaId() + extensionFromOriginalName(originalName)
@@ -38,23 +40,13 @@ export function savePoseUpload(
   data: unknown,
   slot?: unknown,
 ): Promise<MediaWriteResult> {
-  return saveUpload(data, (bytes) => {
+  return orFailure(async () => {
+    const bytes = toBuffer(data)
     const safeSlot =
       typeof slot === 'string' ? slot.replaceAll(/[^A-Za-z0-9_-]/g, '').slice(0, MAX_SLOT_LENGTH) : ''
     const name = `pose-${safeSlot || shortMediaId()}${extensionFromOriginalName(originalName)}`
     return writeGeneratedMediaFile(name, bytes, { overwrite: safeSlot !== '' })
   })
-}
-
-async function saveUpload(
-  data: unknown,
-  write: (bytes: Buffer) => Promise<MediaWriteResult>,
-): Promise<MediaWriteResult> {
-  try {
-    return await write(toBuffer(data))
-  } catch (error) {
-    return failureOf(error)
-  }
 }
 
 function extensionFromOriginalName(originalName: unknown): string {

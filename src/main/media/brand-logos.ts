@@ -1,0 +1,119 @@
+import sharp from 'sharp'
+import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/model-references.ts'
+import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation-rules.ts'
+import { normalizeLogoSvg } from '#shared/logo-svg.ts'
+import { isSvgBytes, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES, toBuffer } from './encode-for-library.ts'
+import { orFailure, type Failure } from './failure.ts'
+import { flattenLogoSvg } from './logo-flattening.ts'
+import { tightenSvgViewBox } from './logo-measures.ts'
+import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
+import { shortMediaId } from './media-names.ts'
+import { normalizeEmbeddedRasterLogoSvg, toDataUrl, wrapInSvg } from './raster-logos.ts'
+
+/** `fileName` is a JPEG for models and lists, beside it stands the SVG. */
+export type LogoPairResult = { ok: true; fileName: string; logoSvgFileName: string } | Failure
+
+/** Formats that a user's own logo may have. */
+const UPLOAD_RASTER_MIME: Record<string, string> = {
+  png: 'image/png',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+}
+const NO_DIMENSIONS = 'The logo image has no usable dimensions.'
+/** Base64 makes a file a third larger. */
+const LARGEST_RASTER_MB = Math.floor((0.74 * MAX_MEDIA_FILE_BYTES) / 1_000_000)
+
+/** Takes a logo of any kind and makes it recolourable. */
+export function saveBrandLogoUpload(fileName: string, data: unknown): Promise<LogoPairResult> {
+  return orFailure(async () => {
+    const bytes = toBuffer(data)
+    const isSvg = looksLikeSvg(fileName, bytes)
+    return savePreparedBrandLogoSvg(isSvg ? bytes.toString('utf8') : await wrapRasterLogo(bytes))
+  })
+}
+
+async function wrapRasterLogo(bytes: Buffer): Promise<string> {
+  const { data, info } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'warning' })
+    .autoOrient()
+    .resize(SVG_RASTER_MAX, SVG_RASTER_MAX, { fit: 'inside', withoutEnlargement: true })
+    .png()
+    .toBuffer({ resolveWithObject: true })
+  return wrapInSvg(toDataUrl(data, 'image/png'), info)
+}
+
+export function savePreparedBrandLogoSvg(svg: string, prefix = 'brand-logo'): Promise<LogoPairResult> {
+  return orFailure(async () => {
+    requireSvgText(svg)
+    return saveLogoPair(`${prefix}-`, await prepareBrandLogoSvgBody(svg))
+  })
+}
+
+/** Black and white only, one shape where possible, framed tightly. */
+export async function prepareBrandLogoSvgBody(svg: string): Promise<string> {
+  const twoTone = await normalizeEmbeddedRasterLogoSvg(normalizeLogoSvg(svg))
+  return tightenSvgViewBox(await flattenLogoSvg(twoTone))
+}
+
+/** The user's own logo stays as supplied; it is never recoloured. */
+export function saveUserLogoUpload(fileName: string, data: unknown): Promise<LogoPairResult> {
+  return orFailure(async () => {
+    const logo = await userLogoSvgBytes(fileName, data)
+    return logo.ok ? saveLogoPair(BRAND_LOGO_UPLOAD_PREFIX, logo.data) : logo
+  })
+}
+
+async function saveLogoPair(prefix: string, svg: string | Buffer): Promise<LogoPairResult> {
+  const reference = await renderLogoReferenceJpg(svg.toString())
+  const stem = prefix + shortMediaId()
+  const drawing = await writeGeneratedMediaFile(`${stem}.svg`, Buffer.from(svg))
+  if (!drawing.ok) return drawing
+  const picture = await writeGeneratedMediaFile(`${stem}.jpg`, reference)
+  return picture.ok ? { ok: true, fileName: picture.fileName, logoSvgFileName: drawing.fileName } : picture
+}
+
+/** A picture is put into an SVG with its bytes unchanged. */
+export function userLogoSvgBytes(
+  fileName: string,
+  data: unknown,
+): Promise<{ ok: true; data: Buffer } | Failure> {
+  return orFailure(async () => {
+    const bytes = toBuffer(data)
+    if (looksLikeSvg(fileName, bytes)) return { ok: true, data: bytes }
+    const { format, width, height } = await sharp(bytes, {
+      limitInputPixels: MAX_INPUT_PIXELS,
+      failOn: 'warning',
+    }).metadata()
+    const mimeType = UPLOAD_RASTER_MIME[format]
+    if (!mimeType || !width || !height) throw new Error(NO_DIMENSIONS)
+    if (Math.ceil(bytes.length / 3) * 4 + 512 > MAX_MEDIA_FILE_BYTES) {
+      throw new Error(`The logo file is too large; keep it under ${LARGEST_RASTER_MB} MB.`)
+    }
+    return { ok: true, data: Buffer.from(wrapInSvg(toDataUrl(bytes, mimeType), { width, height })) }
+  })
+}
+
+function looksLikeSvg(fileName: string, bytes: Buffer): boolean {
+  return /\.svg$/i.test(fileName) || isSvgBytes(bytes)
+}
+
+export function saveLogoVariantFile(fileName: string, data: unknown): Promise<MediaWriteResult> {
+  return orFailure(async () => {
+    const logo = await userLogoSvgBytes(fileName, data)
+    if (!logo.ok) return logo
+    return writeGeneratedMediaFile(`${BRAND_LOGO_FILE_PREFIX}variant-${shortMediaId()}.svg`, logo.data)
+  })
+}
+
+/** A flat picture of any drawing. */
+export function flattenSvgToJpgInMedia(svg: unknown, prefix = 'flat'): Promise<MediaWriteResult> {
+  return orFailure(async () => {
+    const picture = await renderLogoReferenceJpg(requireSvgText(svg))
+    return writeGeneratedMediaFile(`${prefix}-${shortMediaId()}.jpg`, picture)
+  })
+}
+
+function requireSvgText(svg: unknown): string {
+  if (typeof svg !== 'string' || !svg.trim()) throw new Error('Empty SVG content.')
+  return svg
+}

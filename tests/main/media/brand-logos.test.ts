@@ -1,0 +1,124 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import sharp from 'sharp'
+import { migrateAppSettings } from '#main/core/settings.ts'
+import {
+  flattenSvgToJpgInMedia,
+  saveBrandLogoUpload,
+  saveLogoVariantFile,
+  saveUserLogoUpload,
+} from '#main/media/brand-logos.ts'
+import { measureLogoGround, tightenSvgViewBox } from '#main/media/logo-measures.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { readSvgAspect, readSvgViewBox } from '#shared/svg-text.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+const studio = openTestStudio()
+before(migrateAppSettings)
+after(() => studio.close())
+
+const svg = (body: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 100">${body}</svg>`
+const ring = svg(
+  '<rect width="200" height="100" fill="#fff"/><path fill="navy" d="M50 20h40v40h-40z"/><path fill="#eee" d="M60 30h20v20h-20z"/>',
+)
+const read = (name: string) => readFileSync(join(getMediaDirectory(), name))
+
+test('a drawn logo becomes one black shape in a tight frame, with a picture beside it', async () => {
+  const saved = await saveBrandLogoUpload('Logo.SVG', Buffer.from(ring))
+  assert.ok(saved.ok)
+  assert.match(saved.fileName, /^brand-logo-[a-z0-9]+\.jpg$/)
+  assert.equal(saved.logoSvgFileName, saved.fileName.replace('.jpg', '.svg'))
+  const logo = read(saved.logoSvgFileName).toString()
+  assert.match(logo, /^<svg[^>]*><path fill="#000000" fill-rule="\w+" d="[^"]+"\/><\/svg>$/)
+  const box = readSvgViewBox(logo)
+  assert.ok(box && Math.abs(box.minX - 50) < 1 && Math.abs(box.width - 40) < 1, JSON.stringify(box))
+  const { width, height } = await sharp(read(saved.fileName)).metadata()
+  assert.equal(Math.max(width, height), 1536)
+})
+
+test('a scanned logo becomes a black shape behind a mask of its mark', async () => {
+  const scan = await sharp(Buffer.from(ring), { density: 800 })
+    .flatten({ background: '#ddd' })
+    .jpeg()
+    .toBuffer()
+  const saved = await saveBrandLogoUpload('scan.jpg', scan)
+  assert.ok(saved.ok)
+  const logo = read(saved.logoSvgFileName)
+  assert.match(
+    logo.toString(),
+    /<rect width="1536" height="768" fill="#000000" mask="url\(#ostrivel-raster-logo-alpha\)"\/>/,
+  )
+  const { data, info } = await sharp(logo).raw().toBuffer({ resolveWithObject: true })
+  const alphaAt = (x: number, y: number) =>
+    data[(Math.floor(y * info.height) * info.width + Math.floor(x * info.width)) * info.channels + 3]
+  assert.ok(alphaAt(0.1, 0.1)! > 200, 'ink on the rim')
+  assert.ok(alphaAt(0.5, 0.5)! < 30, 'a hole in the middle')
+})
+
+test('transparent surroundings outline a mark, a flat picture has none', async () => {
+  const mark = await sharp(Buffer.from(svg('<circle cx="100" cy="50" r="40" fill="red"/>')))
+    .png()
+    .toBuffer()
+  const flat = await sharp({ create: { width: 60, height: 60, channels: 3, background: '#888' } })
+    .png()
+    .toBuffer()
+  for (const [bytes, isMasked] of [
+    [mark, true],
+    [flat, false],
+  ] as const) {
+    const saved = await saveBrandLogoUpload('logo.png', bytes)
+    assert.ok(saved.ok)
+    assert.equal(read(saved.logoSvgFileName).includes('<mask'), isMasked)
+  }
+})
+
+test("the user's own logo is kept byte by byte, also a large one", async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
+  const photo = sharp({ create: { width: 1700, height: 1500, channels: 3, background: 'red', noise } })
+  const large = await photo.png({ compressionLevel: 0 }).toBuffer()
+  const saved = await saveUserLogoUpload('logo.png', large)
+  assert.ok(saved.ok, JSON.stringify(saved))
+  assert.match(saved.fileName, /^brand-logo-upload-/)
+  const logo = read(saved.logoSvgFileName).toString()
+  const [, data = ''] = /href="data:image\/png;base64,([^"]+)"/.exec(logo) ?? []
+  assert.equal(Buffer.from(data, 'base64').equals(large), true)
+
+  const tooLarge = Buffer.concat([large, Buffer.alloc(19_000_000 - large.length)])
+  assert.deepEqual(await saveUserLogoUpload('logo.png', tooLarge), {
+    ok: false,
+    error: 'The logo file is too large; keep it under 18 MB.',
+  })
+  const tiff = await photo.resize(9).tiff().toBuffer()
+  const error = 'The logo image has no usable dimensions.'
+  assert.deepEqual(await saveLogoVariantFile('logo.tif', tiff), { ok: false, error })
+})
+
+test('variants are drawings only, flattened drawings pictures only', async () => {
+  const before = new Set(readdirSync(getMediaDirectory()))
+  const variant = await saveLogoVariantFile('a.svg', Buffer.from(ring))
+  const flat = await flattenSvgToJpgInMedia(ring)
+  assert.ok(variant.ok && flat.ok)
+  assert.equal(read(variant.fileName).toString(), ring)
+  const added = readdirSync(getMediaDirectory()).filter((name) => !before.has(name))
+  assert.deepEqual(added.toSorted(), [variant.fileName, flat.fileName].toSorted())
+  assert.match(added.toSorted().join(), /^brand-logo-variant-\w+\.svg,flat-\w+\.jpg$/)
+  assert.deepEqual(await flattenSvgToJpgInMedia(' '), { ok: false, error: 'Empty SVG content.' })
+})
+
+test('a frame that the drawing fills stays, and light marks ask for a dark ground', async () => {
+  const full = svg('<path fill="black" d="M0 0h200v100h-50v-50z"/>')
+  assert.equal(await tightenSvgViewBox(full), full)
+  assert.equal(await tightenSvgViewBox('<svg/>'), '<svg/>')
+  const off = await tightenSvgViewBox(svg('<path fill="white" d="M150 60h40v20h-40z"/>'))
+  assert.ok(Math.abs((readSvgAspect(off) ?? 0) - 2) < 0.1)
+
+  const cases = [
+    ['<path fill="white" d="M9 9h40v40h-40z"/>', 'dark'],
+    ['<path fill="black" d="M9 9h40v40h-40z"/>', 'light'],
+    ['<path fill="white" d="M0 0h200v100h-200z"/>', 'light'],
+    ['', 'light'],
+  ] as const
+  for (const [body, ground] of cases) assert.equal(await measureLogoGround(svg(body)), ground, body)
+})
