@@ -96,12 +96,12 @@ test("the user's own logo is kept byte by byte, also a large one", async () => {
 })
 
 test('variants are drawings only, flattened drawings pictures only', async () => {
-  const before = new Set(readdirSync(getMediaDirectory()))
+  const earlier = new Set(readdirSync(getMediaDirectory()))
   const variant = await saveLogoVariantFile('a.svg', Buffer.from(ring))
   const flat = await flattenSvgToJpgInMedia(ring)
   assert.ok(variant.ok && flat.ok)
   assert.equal(read(variant.fileName).toString(), ring)
-  const added = readdirSync(getMediaDirectory()).filter((name) => !before.has(name))
+  const added = readdirSync(getMediaDirectory()).filter((name) => !earlier.has(name))
   assert.deepEqual(added.toSorted(), [variant.fileName, flat.fileName].toSorted())
   assert.match(added.toSorted().join(), /^brand-logo-variant-\w+\.svg,flat-\w+\.jpg$/)
   assert.deepEqual(await flattenSvgToJpgInMedia(' '), { ok: false, error: 'Empty SVG content.' })
