@@ -170,6 +170,20 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
     })
   }
 
+  /** Before each window: when the last one is closed, the browser forgets all of it. */
+  async function settleProfile(): Promise<void> {
+    await Promise.all([
+      connection.send('Storage.setCookies', {
+        cookies: [
+          { name: COOKIE_NAME, value: cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' },
+        ],
+      }),
+      // Everything that isn't named is denied.
+      connection.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] }),
+      connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+    ])
+  }
+
   /** One at a time: a new page doesn't say which window it was opened for. */
   function open(window: DesktopWindow, url: string): Promise<void> {
     const turn = lastOpening.then(() => openNow(window, pageAddress(url)))
@@ -184,6 +198,7 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
     })
     attached.catch(() => {})
     try {
+      await settleProfile()
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
       await attached
     } finally {
@@ -228,12 +243,6 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
   }
   await Promise.all([
     connection.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
-    connection.send('Storage.setCookies', {
-      cookies: [{ name: COOKIE_NAME, value: cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
-    }),
-    // Everything that isn't named is denied.
-    connection.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] }),
-    connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     connection.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: false,

@@ -12,5 +12,7 @@ if (window === window.top && location.origin === bridgeSettings.origin) {
   Object.defineProperty(window, 'appBridge', { value: createBridge(transport), enumerable: true })
   keepBrowserShortcutsOut(transport)
   offerImageMenu(transport)
-  window.addEventListener('focus', () => transport.send('window:focused', []))
+  const tellFocus = (): void => transport.send('window:focused', [])
+  if (document.hasFocus()) tellFocus()
+  window.addEventListener('focus', tellFocus)
 }

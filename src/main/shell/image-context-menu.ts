@@ -1,7 +1,9 @@
+import { basename } from 'node:path'
 import { copyImageAt } from '#desktop/clipboard.ts'
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { showPopUpMenu } from '#desktop/pop-up-menu.ts'
 import type { DesktopWindow, ImageClick } from '#desktop/windows.ts'
+import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
 import { copyImageFileToClipboard } from '#main/media/copy-image.ts'
 import { resolveAppMediaFilePath } from './url-schemes.ts'
 
@@ -31,6 +33,7 @@ async function copyImage(window: DesktopWindow, click: ImageClick): Promise<void
   const path = await resolveAppMediaFilePath(click.source)
   if (path) await copyImageFileToClipboard(path)
   else await copyImageAt(window, click)
+  trackGeneratedImageUse(path && basename(path), 'copy')
 }
 
 async function tellFailure(window: DesktopWindow, error: unknown): Promise<void> {

@@ -6,22 +6,26 @@ import { chromium, type Page } from 'playwright-core'
 import { RECORDING } from '#desktop/testing.ts'
 
 export const STUDIO = 'build/testing/studio.js'
-const START_TIMEOUT_MS = 30_000
+const START_TIMEOUT_MS = 60_000
 
-export interface StudioWindowOptions {
+export interface StudioStartOptions {
   /** A data folder from an earlier start, which then stays. Without one the studio starts fresh. */
   dataFolder?: string
   /** The bundle to start, where it isn't the one that the build has made. */
   program?: string
+  /** What the first dialogs answer, as with `answerDialogs`. */
+  answers?: unknown[]
   /** Environment variables, such as the addresses of stand-ins. */
   variables?: Record<string, string>
 }
 
-export interface StudioWindow {
-  /** The interface in the real window. */
-  page: Page
+export interface StartedStudio {
   dataFolder: string
   process: ChildProcess
+  /** The process's exit code. */
+  ended: Promise<number | null>
+  /** The interface in the window that is open now, or will be in a moment. */
+  findPage: () => Promise<Page>
   /** What the next message boxes and file dialogs answer, in this order; without an answer the user cancels. */
   answerDialogs: (...answers: unknown[]) => void
   /** Every question asked so far. */
@@ -33,11 +37,30 @@ export interface StudioWindow {
   close: () => Promise<void>
 }
 
+export interface StudioWindow extends StartedStudio {
+  /** The interface in the real window. */
+  page: Page
+}
+
 /** Starts the bundled studio with a private data folder and gives its window. Run `scripts/build.ts` before. */
-export async function openStudioWindow(options: StudioWindowOptions = {}): Promise<StudioWindow> {
+export async function openStudioWindow(options: StudioStartOptions = {}): Promise<StudioWindow> {
+  const studio = startStudio(options)
+  try {
+    return { ...studio, page: await studio.findPage() }
+  } catch (error) {
+    await studio.close()
+    throw new Error(`The studio's window did not open.\n${studio.output()}`, { cause: error })
+  }
+}
+
+/** For starts that don't lead to a window. */
+export function startStudio(options: StudioStartOptions = {}): StartedStudio {
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), 'lunet-window-'))
   const recording = join(dataFolder, 'recording')
   mkdirSync(recording, { recursive: true })
+  const answerDialogs = (...answers: unknown[]): void =>
+    writeFileSync(join(recording, RECORDING.answers), JSON.stringify(answers))
+  answerDialogs(...(options.answers ?? []))
   const portFile = join(dataFolder, 'browser', 'DevToolsActivePort')
   rmSync(portFile, { force: true })
 
@@ -54,37 +77,30 @@ export async function openStudioWindow(options: StudioWindowOptions = {}): Promi
   })
   studio.stdout.on('data', (text) => (output += text))
   studio.stderr.on('data', (text) => (output += text))
-  const ended = new Promise((resolve) => {
+  const ended = new Promise<number | null>((resolve) => {
     studio.on('exit', resolve)
   })
 
-  async function close(): Promise<void> {
-    studio.kill('SIGTERM')
-    await ended
-    if (!options.dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
-  }
-
-  const recorded = (file: string) => {
+  const recorded = (file: string): Record<string, unknown>[] => {
     const path = join(recording, file)
     const lines = existsSync(path) ? readFileSync(path, 'utf8').split('\n').filter(Boolean) : []
     return lines.map((line) => JSON.parse(line) as Record<string, unknown>)
   }
 
-  try {
-    return {
-      page: await findPage(portFile, studio),
-      dataFolder,
-      process: studio,
-      answerDialogs: (...answers) =>
-        writeFileSync(join(recording, RECORDING.answers), JSON.stringify(answers)),
-      dialogs: () => recorded(RECORDING.dialogs),
-      openings: () => recorded(RECORDING.openings),
-      output: () => output,
-      close,
-    }
-  } catch (error) {
-    await close()
-    throw new Error(`The studio's window did not open.\n${output}`, { cause: error })
+  return {
+    dataFolder,
+    process: studio,
+    ended,
+    findPage: () => findPage(portFile, studio),
+    answerDialogs,
+    dialogs: () => recorded(RECORDING.dialogs),
+    openings: () => recorded(RECORDING.openings),
+    output: () => output,
+    close: async () => {
+      studio.kill('SIGTERM')
+      await ended
+      if (!options.dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+    },
   }
 }
 

@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { test, type TestContext } from 'node:test'
+import { setAppEnvironment } from '#desktop/app.ts'
+import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
+import { closeDatabase, getDatabase } from '#main/core/database.ts'
+import { openStudioWindow, startStudio } from './support/studio-window.ts'
+
+function dataFolderOf(context: TestContext): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lunet-start-'))
+  context.after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+/** Data as another version would have left it. */
+function leaveData(folder: string, sql: string): void {
+  const database = new DatabaseSync(join(folder, 'vellumtide.db'))
+  database.exec(sql)
+  database.close()
+}
+
+const OPENED_BY_99 = `CREATE TABLE _app_meta (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL);
+  INSERT INTO _app_meta VALUES ('last_app_version', '99.0.0');
+  CREATE TABLE anything (id)`
+
+function lastVersion(folder: string): unknown {
+  const database = new DatabaseSync(join(folder, 'vellumtide.db'), { readOnly: true })
+  const row = database.prepare("SELECT value FROM _app_meta WHERE key = 'last_app_version'").get()
+  database.close()
+  return row?.['value']
+}
+
+test('data of a newer version is copied aside and opened only when the user wants it', async (context) => {
+  const dataFolder = dataFolderOf(context)
+  leaveData(dataFolder, OPENED_BY_99)
+  const declined = startStudio({ dataFolder })
+  assert.equal(await declined.ended, 0)
+  assert.match(String(declined.dialogs()[0]?.['message']), /last opened by Lunet 99\.0\.0/)
+  assert.equal(lastVersion(dataFolder), '99.0.0')
+  assert.equal(readdirSync(join(dataFolder, 'db-backups')).length, 1)
+
+  const opened = await openStudioWindow({ dataFolder, answers: ['Open anyway'] })
+  await opened.close()
+  assert.notEqual(lastVersion(dataFolder), '99.0.0')
+})
+
+test('a migration that fails ends the start with its reason, and changes nothing', async (context) => {
+  const dataFolder = dataFolderOf(context)
+  leaveData(dataFolder, 'CREATE TABLE other (id); CREATE INDEX favorites ON other (id)')
+  const studio = startStudio({ dataFolder, answers: ['Open data folder'] })
+  assert.equal(await studio.ended, 1)
+  const [dialog] = studio.dialogs()
+  assert.equal(dialog?.['message'], 'Lunet could not start.')
+  assert.match(
+    String(dialog?.['detail']),
+    /^there is already an index named.+\n\nYour images and data are untouched/,
+  )
+  assert.deepEqual(studio.openings(), [{ open: dataFolder }])
+  assert.equal(lastVersion(dataFolder), undefined)
+})
+
+test('quitting while images are made asks first; images cut off by it are settled later', async (context) => {
+  const dataFolder = dataFolderOf(context)
+  const studio = await openStudioWindow({ dataFolder })
+  context.after(() => studio.close())
+  setAppEnvironment({ userData: dataFolder, version: '1.0.0', packaged: true })
+  const id = insertOpenRouterLogRow({ kind: 'image', modelId: 'a/b', prompt: 'a lamp' })
+  const statusOf = (): unknown =>
+    getDatabase().prepare('SELECT status FROM generated_images WHERE id = ?').get(id)?.['status']
+  context.after(closeDatabase)
+
+  studio.answerDialogs('Keep working', 'Quit anyway')
+  await studio.page.close()
+  const page = await studio.findPage()
+  assert.equal(studio.dialogs()[0]?.['message'], '1 image is still being generated.')
+  await page.close()
+  assert.equal(await studio.ended, 0)
+  assert.equal(studio.dialogs().length, 2)
+  assert.equal(statusOf(), 'processing')
+
+  const next = await openStudioWindow({ dataFolder })
+  context.after(() => next.close())
+  assert.equal(statusOf(), 'unsettled')
+})
