@@ -45,9 +45,19 @@ export function modelAspectRatios(
   return ratios.length > 0 ? ratios : null
 }
 
-/** The choices that a model takes; all of them when it names none that we offer. */
+/** The wanted ratios that a model takes; all of them when it takes none of them by name. */
+export function supportedAspectIds(
+  wanted: readonly string[],
+  model: Parameters<typeof modelAspectRatios>[0],
+): string[] {
+  const listed = modelAspectRatios(model)
+  const supported = wanted.filter((ratio) => listed?.includes(ratio))
+  return supported.length > 0 ? supported : [...wanted]
+}
+
 export function offeredAspectRatios(model: Parameters<typeof modelAspectRatios>[0]): string[] {
-  const all = ASPECT_RATIO_CHOICES.map(({ id }) => id)
-  const supported = all.filter((ratio) => modelAspectRatios(model)?.includes(ratio))
-  return supported.length > 0 ? supported : all
+  return supportedAspectIds(
+    ASPECT_RATIO_CHOICES.map(({ id }) => id),
+    model,
+  )
 }
