@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow } from './support/studio-window.ts'
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-first-run-'))
+const start = () => openStudioWindow({ dataFolder, variables: services.environment })
+after(async () => {
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a new user gets from the first screen to a working key and the balance, once', async (context) => {
+  const first = await start()
+  context.after(() => first.close())
+  const { page } = first
+  const welcome = page.getByRole('dialog')
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+  await page.getByRole('heading', { name: 'Welcome to Vellumtide' }).waitFor()
+  await welcome.getByRole('combobox').click()
+  await page.getByRole('option', { name: 'Polski' }).click()
+  await page.getByRole('heading', { name: 'Witaj w Vellumtide' }).waitFor()
+  assert.equal(await welcome.getByRole('button', { name: 'Dalej' }).isDisabled(), true)
+  for (const box of await welcome.getByRole('checkbox').all()) await box.click()
+  await press('Dalej')
+
+  await welcome.getByText(join(dataFolder, 'media')).waitFor()
+  await press('Dalej')
+  await page.getByRole('button', { name: 'Znam OpenRouter' }).click()
+  await welcome.getByLabel('Nowy klucz').fill('a key that nobody knows')
+  await press('Zapisz i zaczynamy')
+  await page.getByText('User not found').waitFor()
+  await welcome.getByLabel('Nowy klucz').fill(STAND_IN_KEY)
+  await press('Zapisz i zaczynamy')
+
+  await page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('5000').waitFor()
+  await press('Nie tym razem')
+  await first.close()
+
+  const second = await start()
+  context.after(() => second.close())
+  await second.page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('5000').waitFor()
+  assert.equal(await second.page.getByRole('dialog').count(), 0)
+  assert.equal(await second.page.getByRole('region', { name: 'statystyk' }).count(), 0)
+})
