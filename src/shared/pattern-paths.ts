@@ -1,8 +1,18 @@
 import type { Point } from './pattern-geometry.ts'
+import type { FieldRows } from './pattern-noise.ts'
+
+const HUNDREDTHS = Array.from({ length: 100 }, (_, index) => String(index / 100).slice(1))
 
 /** Two decimals are finer than any printer; halves go up. */
 export function decimal(value: number): string {
-  return String(Math.round(value * 100) / 100)
+  const hundredths = Math.round(value * 100)
+  const amount = Math.abs(hundredths)
+  // Put together from whole numbers, which is several times faster than writing a fraction.
+  if (amount < 1e9) {
+    const whole = Math.floor(amount / 100)
+    return `${hundredths < 0 ? '-' : ''}${whole}${HUNDREDTHS[amount - whole * 100]}`
+  }
+  return String(hundredths / 100)
 }
 
 function at({ x, y }: Point): string {
@@ -58,7 +68,7 @@ export function exactLines(
 
 /** Traces the lines on which a field takes whole-number values, over the tile and a margin around it. */
 export function contours(
-  field: (x: number, y: number) => number,
+  field: FieldRows,
   width: number,
   height: number,
   step: number,
@@ -66,15 +76,13 @@ export function contours(
 ): LevelPaths {
   const columns = Math.ceil((width + 2 * margin) / step)
   const rows = Math.ceil((height + 2 * margin) / step)
-  const segments = new Map<number, string[]>()
-  const sampleRow = (row: number) => {
-    const y = -margin + row * step
-    return Float64Array.from({ length: columns + 1 }, (_, column) => field(-margin + column * step, y))
-  }
-  let upper = sampleRow(0)
+  const lefts = Float64Array.from({ length: columns + 1 }, (_, column) => -margin + column * step)
+  const sampleRow = field(lefts)
+  const paths: LevelPaths = new Map()
+  let upper = sampleRow(-margin)
   for (let row = 0; row < rows; row += 1) {
-    const lower = sampleRow(row + 1)
     const y = -margin + row * step
+    const lower = sampleRow(-margin + (row + 1) * step)
     for (let column = 0; column < columns; column += 1) {
       const topLeft = upper[column] ?? 0
       const topRight = upper[column + 1] ?? 0
@@ -82,25 +90,39 @@ export function contours(
       const bottomLeft = lower[column] ?? 0
       const last = Math.floor(Math.max(topLeft, topRight, bottomRight, bottomLeft))
       const first = Math.ceil(Math.min(topLeft, topRight, bottomRight, bottomLeft))
+      // No level passes through most cells.
       if (first > last) continue
-      const x = -margin + column * step
+      const cell = { x: lefts[column] ?? 0, y, step, topLeft, topRight, bottomRight, bottomLeft }
       for (let level = first; level <= last; level += 1) {
-        const crossings: Point[] = []
-        const cross = (from: number, to: number, place: (share: number) => Point) => {
-          if (from < level !== to < level) crossings.push(place((level - from) / (to - from)))
-        }
-        cross(topLeft, topRight, (share) => ({ x: x + share * step, y }))
-        cross(topRight, bottomRight, (share) => ({ x: x + step, y: y + share * step }))
-        cross(bottomLeft, bottomRight, (share) => ({ x: x + share * step, y: y + step }))
-        cross(topLeft, bottomLeft, (share) => ({ x, y: y + share * step }))
-        const path = segments.get(level) ?? []
-        segments.set(level, path)
-        for (let pair = 0; pair + 1 < crossings.length; pair += 2) {
-          path.push(openPath(crossings.slice(pair, pair + 2)))
-        }
+        paths.set(level, (paths.get(level) ?? '') + crossCell(cell, level))
       }
     }
     upper = lower
   }
-  return new Map([...segments].map(([level, path]) => [level, path.join('')]))
+  return paths
+}
+
+interface FieldCell extends Point {
+  step: number
+  topLeft: number
+  topRight: number
+  bottomRight: number
+  bottomLeft: number
+}
+
+/** The level's way through one cell, from edge to edge in the order top, right, bottom, left. */
+function crossCell(cell: FieldCell, level: number): string {
+  const { x, y, step, topLeft, topRight, bottomRight, bottomLeft } = cell
+  let path = ''
+  let command = 'M'
+  const cross = (from: number, to: number, place: (share: number) => string) => {
+    if (from < level === to < level) return
+    path += command + place(((level - from) / (to - from)) * step)
+    command = command === 'M' ? 'L' : 'M'
+  }
+  cross(topLeft, topRight, (along) => `${decimal(x + along)} ${decimal(y)}`)
+  cross(topRight, bottomRight, (along) => `${decimal(x + step)} ${decimal(y + along)}`)
+  cross(bottomLeft, bottomRight, (along) => `${decimal(x + along)} ${decimal(y + step)}`)
+  cross(topLeft, bottomLeft, (along) => `${decimal(x)} ${decimal(y + along)}`)
+  return path
 }

@@ -1,6 +1,13 @@
 import { escapeXmlAttribute } from './svg-text.ts'
 import { geometry, lattice, type PatternGeometry, type Point } from './pattern-geometry.ts'
-import { fraction, mulberry32, type Noise, periodicNoise, type Random } from './pattern-noise.ts'
+import {
+  type FieldRows,
+  fraction,
+  mulberry32,
+  type Noise,
+  periodicNoise,
+  type Random,
+} from './pattern-noise.ts'
 import {
   blobPath,
   contours,
@@ -273,16 +280,20 @@ function drawGrid(drawing: Drawing): string {
   const { recipe, cell, bend, extra, weight, W, H, noiseX, noiseY, inks } = drawing
   const stroke = Math.max(0.5, weight * cell * 0.5)
   const depth = bend ** 2 * 1.5 + extra * 0.6
-  const uneven = recipe.random ? UNEVENNESS : 0
   const margin = cell + stroke
   const rows = traceRows(drawing, () => 0, depth, margin)
-  const columns = contours(
-    (x, y) => x / cell + depth * noiseY(x, y) + uneven * noiseX(x, 0) + 0.37,
-    W,
-    H,
-    samplingStep(cell),
-    margin,
-  )
+  const field: FieldRows = (xs) => {
+    const noise = noiseY.rows(xs)
+    const unevenness = xs.map((x) => (recipe.random ? UNEVENNESS * noiseX(x, 0) : 0))
+    return (y) => {
+      const row = noise(y)
+      for (const [index, x] of xs.entries()) {
+        row[index] = x / cell + depth * (row[index] ?? 0) + (unevenness[index] ?? 0) + 0.37
+      }
+      return row
+    }
+  }
+  const columns = contours(field, W, H, samplingStep(cell), margin)
   return strokedPath([...rows.values(), ...columns.values()].join(''), inks[0] ?? '', stroke)
 }
 
@@ -298,14 +309,19 @@ function traceRows(
   depth: number,
   margin: number,
 ): LevelPaths {
-  const uneven = recipe.random ? UNEVENNESS : 0
-  return contours(
-    (x, y) => y / cell + 0.22 * swing(x) + depth * noiseX(x, y) + uneven * noiseY(0, y) + 0.37,
-    W,
-    H,
-    samplingStep(cell),
-    margin,
-  )
+  const field: FieldRows = (xs) => {
+    const noise = noiseX.rows(xs)
+    const swings = xs.map(swing)
+    return (y) => {
+      const unevenness = recipe.random ? UNEVENNESS * noiseY(0, y) : 0
+      const row = noise(y)
+      for (const [index, swung] of swings.entries()) {
+        row[index] = y / cell + 0.22 * swung + depth * (row[index] ?? 0) + unevenness + 0.37
+      }
+      return row
+    }
+  }
+  return contours(field, W, H, samplingStep(cell), margin)
 }
 
 function strokedPath(d: string, ink: string, stroke: number): string {

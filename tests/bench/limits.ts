@@ -26,3 +26,16 @@ export async function ratioOfTimes(
   }
   return Math.min(...times[0]) / Math.min(...times[1])
 }
+
+/** The typical time of a short piece of work in milliseconds, taken from the quietest of ten series. */
+export function medianMs(work: () => unknown): number {
+  const series = Array.from({ length: 10 }, () => {
+    const times = Array.from({ length: 15 }, () => {
+      const startedAt = performance.now()
+      work()
+      return performance.now() - startedAt
+    })
+    return times.toSorted((a, b) => a - b)[7] ?? 0
+  })
+  return Math.min(...series)
+}
