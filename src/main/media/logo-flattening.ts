@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import paper from 'paper/dist/paper-core.js'
+import type paper from 'paper/dist/paper-core.js'
 import sharp from 'sharp'
 import { BLACK, WHITE } from '#shared/logo-svg.ts'
 import { readAttrFromOpenTag, rewriteSvgBlocks, sizeSvg, splitSvgRoot } from '#shared/svg-text.ts'
@@ -81,7 +81,9 @@ function readPaint(tag: string, name: string): string | null {
 
 /** Unites the black shapes in their order, with each white one cut out of those below it. */
 export async function resolveInk(shapes: LogoShape[]): Promise<{ d: string; fillRule: string } | null> {
-  const scope = new paper.PaperScope()
+  // Loaded when first needed: the start of the studio would wait for it.
+  const { default: geometry } = await import('paper/dist/paper-core.js')
+  const scope = new geometry.PaperScope()
   scope.setup(new scope.Size(1, 1))
   try {
     let ink: paper.PathItem | null = null
