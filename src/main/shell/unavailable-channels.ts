@@ -82,6 +82,6 @@ function driveNotConfigured(): IpcFailure {
   return expectedFailure({ error: 'not_configured', code: 'not_configured' })
 }
 
-export function notAvailable(): IpcFailure {
+function notAvailable(): IpcFailure {
   return expectedFailure({ error: 'This feature is not available yet.' })
 }
