@@ -40,8 +40,11 @@ async function start(): Promise<void> {
 }
 
 async function openTab(tab: string): Promise<void> {
+  const openPanel = page.locator('[role=tabpanel][data-state=active]')
+  // Until the first screen stands, the page doesn't follow its address.
+  await openPanel.waitFor()
   await page.evaluate((hash) => (location.hash = hash), `#/settings?tab=${tab}`)
-  await page.locator('[role=tabpanel][data-state=active]').waitFor()
+  await openPanel.and(page.locator(`[id$="-content-${tab}"]`)).waitFor()
 }
 
 test('switches change what the main process does', async () => {
