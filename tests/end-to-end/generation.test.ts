@@ -1,0 +1,92 @@
+import assert from 'node:assert/strict'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { CutoutPayload } from '#bridge/cutout.ts'
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import type { GenerationRecord } from '#shared/generation-records.ts'
+import { GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-window-'))
+let studio: StudioWindow
+before(async () => {
+  await prepareData(dataFolder, services)
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const REQUEST: GenerationBatchRequest = {
+  prompt: 'A green vase',
+  modelId: 'google/gemini-3.1-flash-image',
+  aspectRatio: '1:1',
+}
+
+/** Runs in the page: starts a job and waits for the records that come of it. */
+async function finishedImages(request: GenerationBatchRequest | CutoutPayload) {
+  const { appBridge } = window
+  const answer = await ('prompt' in request
+    ? appBridge.startGenerationBatch(request)
+    : appBridge.startCutout(request))
+  if (!answer.ok) throw new Error(answer.error)
+  const ids = 'jobIds' in answer ? answer.jobIds : [answer.jobId]
+  const images: GenerationRecord[] = []
+  while (images.length < ids.length) {
+    const answered = await appBridge.getGeneration(ids[images.length] ?? '')
+    if (answered.ok && answered.image.status !== 'processing') images.push(answered.image)
+    else await new Promise((resolve) => void setTimeout(resolve, 50))
+  }
+  return images
+}
+
+test('a page gets its images, and the background of one removed', async () => {
+  const images = await studio.page.evaluate(finishedImages, { ...REQUEST, count: 2 })
+  const [keyed] = await studio.page.evaluate(finishedImages, { ...REQUEST, transparentBgColor: 'green' })
+  const source = { fileName: images[0]?.fileName ?? '', recipeId: 'test' }
+  const [cutout] = await studio.page.evaluate(finishedImages, source)
+  const outcomes = [...images, keyed, cutout].map((image) => [
+    image?.status,
+    image?.error,
+    image?.outputFormat,
+  ])
+  assert.deepEqual(outcomes, [
+    ['completed', null, 'jpg'],
+    ['completed', null, 'jpg'],
+    ['completed', null, 'png'],
+    ['completed', null, 'png'],
+  ])
+})
+
+test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {
+  services.openRouter.answerOnce('POST /api/v1/images', { delayMs: 600_000 })
+  const request = { ...REQUEST, prompt: 'A vase that never came' }
+  const started = await studio.page.evaluate(
+    (wanted) => window.appBridge.startGenerationBatch(wanted),
+    request,
+  )
+  assert.ok(started.ok)
+  studio.process.kill('SIGKILL')
+  await once(studio.process, 'exit')
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  const image = await studio.page.evaluate(async ([id = '']) => {
+    for (;;) {
+      const answered = await window.appBridge.getGeneration(id)
+      if (!answered.ok) throw new Error(answered.error)
+      if (answered.image.costUsd !== null) return answered.image
+      await new Promise((resolve) => void setTimeout(resolve, 50))
+    }
+  }, started.jobIds)
+  assert.deepEqual(
+    [image.status, image.costSource, image.error],
+    ['failed', 'estimated', GENERATION_LOST_ERROR],
+  )
+})
