@@ -1,14 +1,9 @@
 import { readFile } from 'node:fs/promises'
+import type { BridgeSettings } from './page-bridge/settings.ts'
 
 const COVER_TAG = 'window-cover'
 /** Takes the cover off a page. */
 export const UNCOVER = `document.querySelector('${COVER_TAG}')?.remove()`
-
-export interface BridgeSettings {
-  /** Proves to the main process that a message comes from this window's top page. */
-  token: string
-  origin: string
-}
 
 let bundle: Promise<string> | null = null
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { WebSocket } from 'ws'
+import { isPackaged } from './app.ts'
 import type { BrowserSession } from './browser-connection.ts'
 import { answerFileInputs } from './file-inputs.ts'
 import { packMessage } from './message-format.ts'
@@ -161,7 +162,11 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     })
     session.on('Inspector.targetCrashed', () => this.emit('crashed', 'crashed'))
     if (this.options.background) await fillBackground(session, this.options.background)
-    const source = await bridgeScript({ token: this.#token, origin: browser.origin })
+    const source = await bridgeScript({
+      token: this.#token,
+      origin: browser.origin,
+      development: !isPackaged(),
+    })
     const [cover] = await Promise.all([
       this.options.cover &&
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.options.cover) }),

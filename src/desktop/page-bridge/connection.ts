@@ -1,4 +1,5 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
+import type { BridgeSettings } from './settings.ts'
 import { packMessage, unpackMessage, type PageMessage } from '../message-format.ts'
 
 // The page can replace every function of the browser. What touches the secret or the connection is taken first.
@@ -8,7 +9,7 @@ const sendOn = WebSocket.prototype.send
 const call = Reflect.apply
 
 /** Proves itself with the token, once, before any script of the page has run. */
-export function connectToMainProcess({ token, origin }: { token: string; origin: string }): BridgeTransport {
+export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeTransport {
   const socket = new NativeWebSocket(`${origin.replace('http', 'ws')}/bridge`, ['bridge', token])
   socket.binaryType = 'arraybuffer'
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()

@@ -1,16 +1,17 @@
 import { createBridge } from '#bridge/bridge.ts'
+import type { BridgeSettings } from './settings.ts'
 import { connectToMainProcess } from './connection.ts'
 import { offerImageMenu } from './image-menu.ts'
 import { keepBrowserShortcutsOut } from './shortcuts.ts'
 
 /** Given by the function that this script is wrapped in: nothing of the page can read it. */
-declare const bridgeSettings: { token: string; origin: string }
+declare const bridgeSettings: BridgeSettings
 
 // An inner frame, or a page that isn't the studio's, gets no bridge.
 if (window === window.top && location.origin === bridgeSettings.origin) {
   const transport = connectToMainProcess(bridgeSettings)
   Object.defineProperty(window, 'appBridge', { value: createBridge(transport), enumerable: true })
-  keepBrowserShortcutsOut(transport)
+  keepBrowserShortcutsOut(transport, bridgeSettings.development)
   offerImageMenu(transport)
   const tellFocus = (): void => transport.send('window:focused', [])
   if (document.hasFocus()) tellFocus()

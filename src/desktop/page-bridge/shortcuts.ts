@@ -11,7 +11,7 @@ const EDITING_KEYS = new Set(
  * Ctrl+T, F5 and their like belong to a browser, not to the studio. The page still gets every key; it can't rely on
  * `defaultPrevented` for its own shortcuts.
  */
-export function keepBrowserShortcutsOut(transport: BridgeTransport): void {
+export function keepBrowserShortcutsOut(transport: BridgeTransport, development: boolean): void {
   const mac = navigator.platform.startsWith('Mac')
   window.addEventListener(
     'keydown',
@@ -19,10 +19,16 @@ export function keepBrowserShortcutsOut(transport: BridgeTransport): void {
       const key = event.key.toLowerCase()
       const command = mac ? event.metaKey : event.ctrlKey
       if (command && key === 'q') transport.send('window:quit', [])
+      if (development && isDevelopmentKey(event, key, command)) return
       if (steersBrowser(event, key, command)) event.preventDefault()
     },
     { capture: true },
   )
+}
+
+/** Loading anew and the developer tools. */
+function isDevelopmentKey({ shiftKey }: KeyboardEvent, key: string, command: boolean): boolean {
+  return ['f5', 'f12'].includes(key) || (command && (key === 'r' || (shiftKey && key === 'i')))
 }
 
 function steersBrowser({ shiftKey, altKey }: KeyboardEvent, key: string, command: boolean): boolean {

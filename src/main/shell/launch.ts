@@ -24,6 +24,7 @@ import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
+import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
@@ -69,6 +70,7 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 async function runLaunchSequence(desktop: Promise<void>, security: RendererSecurity): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
   setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
+  installAppMenu()
   registerChannels(security.handle)
   serveSchemes()
 

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { endApplication, exit } from '#desktop/life-cycle.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
@@ -16,6 +17,7 @@ export interface StudioStart {
 
 /** Runs before anything else: settles the data folder, makes sure of being alone, and has the browser started. */
 export async function startStudio({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
+  mkdirSync(userData, { recursive: true })
   setAppEnvironment({ userData, version: manifest.version, packaged })
   await initCrashReporting()
   const instance = await claimSingleInstance()
