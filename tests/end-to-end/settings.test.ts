@@ -90,7 +90,7 @@ test('links lead to the system browser, and an empty new folder takes the librar
   await openTab('models')
   await page.getByRole('button', { name: 'Top up account' }).click()
   await openTab('general')
-  const folder = mkdtempSync(join(tmpdir(), 'lunet-library-'))
+  const folder = mkdtempSync(join(dataFolder, 'library-'))
   studio.answerDialogs(folder)
   await page.getByRole('button', { name: 'Change…' }).click()
   await page.getByRole('button', { name: 'Choose folder…' }).click()
