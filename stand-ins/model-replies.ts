@@ -69,6 +69,20 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string) => string }[]
       return JSON.stringify({ options })
     },
   },
+  {
+    system: /^You are a senior brand director/,
+    reply: () =>
+      'Calm editorial photography in low side light, long soft shadows, one dominant colour across large plain surfaces, fine grain, natural wood and linen, close unhurried framing with people caught in the middle of a gesture.',
+  },
+  {
+    system: /^You are a product photographer and art director/,
+    reply: () =>
+      JSON.stringify({
+        name: 'Tall glass jar',
+        description:
+          'A tall, narrow jar of clear glass with a matt black screw lid and a cream paper label around its lower half. The contents show through the glass. It is opened by hand and its contents are spooned out.',
+      }),
+  },
 ]
 
 export function replyToChat(request: ChatRequest): string {
