@@ -7,3 +7,9 @@ declare module 'vue' {
     title?: string
   }
 }
+
+declare module '@vue/runtime-dom' {
+  interface HTMLAttributes {
+    [attribute: `data-${string}`]: string | undefined
+  }
+}

@@ -1,0 +1,28 @@
+import { ref } from 'vue'
+import { useMediaFiles } from './use-media-files.ts'
+
+/** The images that the user adds to a prompt. More than fit are never added, but those that are there stay. */
+export function useOwnReferences(room: () => number) {
+  const references = ref<string[]>([])
+  const { saveReferenceUpload } = useMediaFiles()
+
+  function addReferences(fileNames: readonly string[]): void {
+    const added = fileNames.filter(
+      (name, index) => !references.value.includes(name) && fileNames.indexOf(name) === index,
+    )
+    const free = Math.max(0, room() - references.value.length)
+    references.value = [...references.value, ...added.slice(0, free)]
+  }
+
+  async function uploadReferences(files: readonly File[]): Promise<void> {
+    const free = Math.max(0, room() - references.value.length)
+    const saved: string[] = []
+    for (const file of files.slice(0, free)) {
+      const answer = await saveReferenceUpload(file)
+      if (answer.ok) saved.push(answer.fileName)
+    }
+    addReferences(saved)
+  }
+
+  return { references, addReferences, uploadReferences }
+}

@@ -1,0 +1,189 @@
+import { computed, reactive, ref, type Ref, watch } from 'vue'
+import type { Brand } from '#shared/brands.ts'
+import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
+import { translate } from '../messages.ts'
+import { useCredits } from '../stores/credits.ts'
+import type { MentionKind } from './mention-kinds.ts'
+import { readPromptBarSettings, writePromptBarSettings } from './prompt-bar-settings.ts'
+import { promptCapabilities } from './prompt-capabilities.ts'
+import { maxReferences, referenceRoom, referenceWarning } from './prompt-references.ts'
+import { useActiveCharacter } from './use-active-character.ts'
+import { useEnrichPrompt } from './use-enrich-prompt.ts'
+import { useOwnReferences } from './use-own-references.ts'
+import { usePromptBrand } from './use-prompt-brand.ts'
+import { usePromptModel } from './use-prompt-model.ts'
+import { usePromptStyle } from './use-prompt-style.ts'
+
+export interface PromptBoxPlace {
+  /** Inside a page or a popover, where some choices make no sense. */
+  embedded: boolean
+  /** The brand that all images of the box are for. */
+  lockedBrand: Brand | null
+  /** For one image only. */
+  single: boolean
+}
+
+export type PromptBox = ReturnType<typeof usePromptBox>
+
+/** Everything that is chosen in a prompt box, and what follows from it. `text` holds the mentions too. */
+export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>) {
+  const remembered = readPromptBarSettings()
+  /** The text without its mentions. */
+  const prompt = ref('')
+  const transparent = ref(false)
+  const error = ref<string | null>(null)
+  const enriching = ref(false)
+
+  /** Styles, characters and the scene check belong to the start page's own box. */
+  const isFree = computed(() => !place.embedded && !place.lockedBrand)
+  const modelChoice = usePromptModel(remembered)
+  const brandChoice = usePromptBrand(remembered, () => place.lockedBrand)
+  const styleChoice = usePromptStyle(() => isFree.value)
+  const { activeCharacter, characterMentionKind } = useActiveCharacter()
+  const character = computed(() => (isFree.value ? activeCharacter.value : null))
+
+  const wishes = reactive({
+    count: remembered.generationCount,
+    resolution: remembered.resolution,
+    quality: remembered.quality,
+    think: remembered.think,
+  })
+  const capabilities = computed(() => promptCapabilities(modelChoice.model.value, wishes))
+  const thinks = computed(() => isFree.value && !place.single && wishes.think)
+
+  const expansion = computed(() => expandPromptPermutations(prompt.value))
+  /** How many images the text itself asks for; null when it doesn't. */
+  const permutations = computed(() =>
+    expansion.value.ok && expansion.value.hasPermutations ? expansion.value.count : null,
+  )
+  const runs = computed(() => (place.single ? 1 : (permutations.value ?? wishes.count)))
+
+  const attached = computed(() => ({
+    brandLogo: brandChoice.logoAttached.value,
+    styleSheet: styleChoice.style.value !== null,
+    character: character.value !== null,
+  }))
+  const max = computed(() => maxReferences(modelChoice.model.value))
+  const room = computed(() => referenceRoom(max.value, attached.value))
+  const ownReferences = useOwnReferences(() => room.value)
+  const warning = computed(() =>
+    referenceWarning(max.value, ownReferences.references.value.length, attached.value),
+  )
+
+  const mentionKinds = computed((): MentionKind[] => [
+    ...(isFree.value ? [characterMentionKind.value] : []),
+    ...(styleChoice.readyStyles.value.length > 0 ? [styleMentionKind()] : []),
+    ...(!place.lockedBrand && brandChoice.brands.value.length > 0 ? [brandMentionKind()] : []),
+  ])
+
+  watch(
+    () => ({
+      ...(modelChoice.modelId.value && { modelId: modelChoice.modelId.value }),
+      aspectRatio: modelChoice.aspectRatio.value,
+      generationCount: wishes.count,
+      resolution: wishes.resolution,
+      quality: wishes.quality,
+      think: wishes.think,
+      ...(place.lockedBrand ? rememberedBrand() : chosenBrand()),
+    }),
+    writePromptBarSettings,
+  )
+
+  function chosenBrand() {
+    const { brandId, attachLogo } = brandChoice
+    return { ...(brandId.value && { brandId: brandId.value }), attachBrandLogo: attachLogo.value }
+  }
+
+  /** The page of one brand must not change the start page's choice. */
+  function rememberedBrand() {
+    const { brandId, attachBrandLogo } = remembered
+    return { ...(brandId && { brandId }), ...(attachBrandLogo !== undefined && { attachBrandLogo }) }
+  }
+
+  function styleMentionKind(): MentionKind {
+    return {
+      key: 'style',
+      trigger: translate('promptBox.mention.styleTrigger'),
+      description: translate('promptBox.mention.styleDescription'),
+      icon: 'i-ph-drop',
+      searchPlaceholder: translate('promptBox.mention.searchStyles'),
+      emptyText: translate('promptBox.mention.noStyles'),
+      items: styleChoice.readyStyles.value.map(({ id, name, sheetFileName }) => ({
+        id,
+        label: name,
+        thumbFileName: sheetFileName,
+      })),
+      selectedId: styleChoice.style.value?.id ?? null,
+      select: styleChoice.setActiveStyle,
+    }
+  }
+
+  function brandMentionKind(): MentionKind {
+    return {
+      key: 'brand',
+      trigger: translate('promptBox.mention.brandTrigger'),
+      description: translate('promptBox.mention.brandDescription'),
+      icon: 'i-ph-briefcase',
+      searchPlaceholder: translate('promptBox.mention.searchBrands'),
+      emptyText: translate('promptBox.mention.noBrands'),
+      items: brandChoice.brands.value.map((brand) => ({
+        id: brand.id,
+        label: brand.name || translate('brands.untitled'),
+        brand,
+      })),
+      selectedId: brandChoice.brandId.value,
+      select: (id) => (brandChoice.brandId.value = id),
+    }
+  }
+
+  const { enrichPrompt, enriched } = useEnrichPrompt()
+  const { refresh: refreshCredits } = useCredits()
+
+  /** The mentions stay in front of the new text, so that the choices remain visible. */
+  async function enrich(mentions: readonly string[]): Promise<void> {
+    enriching.value = true
+    error.value = null
+    try {
+      const answer = await enrichPrompt(prompt.value.trim(), [], {
+        transparentBg: !place.embedded && transparent.value,
+        styleId: styleChoice.style.value?.id ?? null,
+        characterId: character.value?.id ?? null,
+        brandId: brandChoice.chosenBrandId.value,
+        modelId: modelChoice.modelId.value || null,
+      })
+      if (answer.ok) text.value = [...mentions, answer.enrichedPrompt].join(' ')
+      else error.value = answer.error
+    } catch (cause) {
+      error.value = (cause instanceof Error && cause.message) || translate('promptBox.enrichFailed')
+    } finally {
+      enriching.value = false
+      void refreshCredits({ silent: true })
+    }
+  }
+
+  return {
+    text,
+    prompt,
+    transparent,
+    error,
+    enriching,
+    enriched,
+    enrich,
+    isFree,
+    ...modelChoice,
+    ...ownReferences,
+    brandChoice,
+    styleChoice,
+    character,
+    wishes,
+    capabilities,
+    thinks,
+    expansion,
+    permutations,
+    runs,
+    attached,
+    room,
+    warning,
+    mentionKinds,
+  }
+}

@@ -1,0 +1,38 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { type Brand, isBrandReady } from '#shared/brands.ts'
+import type { PromptBarSettings } from './prompt-bar-settings.ts'
+import { useBrandsApi } from './use-brands-api.ts'
+
+/** The brand of a prompt box: the user's choice, or the one of the page that the box belongs to. */
+export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () => Brand | null) {
+  const list = shallowRef<Brand[]>([])
+  const loading = ref(!lockedBrand())
+  const brandId = ref(remembered.brandId ?? null)
+  const attachLogo = ref(
+    lockedBrand() ? Boolean(lockedBrand()?.logoFileName) : (remembered.attachBrandLogo ?? false),
+  )
+
+  const brands = computed(() => {
+    const locked = lockedBrand()
+    return locked ? [locked] : list.value
+  })
+  const brand = computed(() => lockedBrand() ?? list.value.find(({ id }) => id === brandId.value) ?? null)
+  /** Until the list has arrived, the remembered brand stands. */
+  const chosenBrandId = computed(() => lockedBrand()?.id ?? brandId.value)
+  const logoAttached = computed(() => attachLogo.value && Boolean(brand.value?.logoFileName))
+
+  watch([loading, brandId], () => {
+    if (!loading.value && !brand.value) brandId.value = null
+  })
+  if (!lockedBrand()) void load()
+
+  async function load(): Promise<void> {
+    const answer = await useBrandsApi()
+      .list()
+      .catch(() => null)
+    list.value = answer?.ok ? answer.brands.filter(isBrandReady) : []
+    loading.value = false
+  }
+
+  return { brands, loading, brand, brandId, chosenBrandId, attachLogo, logoAttached }
+}

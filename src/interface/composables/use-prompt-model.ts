@@ -1,0 +1,33 @@
+import { computed, onMounted, ref, shallowRef, watch } from 'vue'
+import type { AdminModel } from '#shared/admin-models.ts'
+import { nearestAspectRatio, supportedAspectIds } from '#shared/aspect-ratios.ts'
+import { useAdminModels } from '../stores/admin-models.ts'
+import { PROMPT_RATIOS, type PromptBarSettings } from './prompt-bar-settings.ts'
+
+/** The image model of a prompt box, and the ratio, which always is one that the model takes. */
+export function usePromptModel(remembered: PromptBarSettings) {
+  const models = shallowRef<AdminModel[]>([])
+  const modelId = ref(remembered.modelId ?? '')
+  const aspectRatio = ref(remembered.aspectRatio)
+  const { listModels } = useAdminModels((refreshed) => (models.value = refreshed))
+
+  const enabledModels = computed(() => models.value.filter(({ isEnabled }) => isEnabled))
+  const model = computed(() => models.value.find(({ id }) => id === modelId.value) ?? null)
+  const ratios = computed(() => supportedAspectIds(PROMPT_RATIOS, model.value))
+
+  // Until the list has arrived, the remembered model stands.
+  watch(enabledModels, ([first, ...others]) => {
+    if (first && ![first, ...others].some(({ id }) => id === modelId.value)) modelId.value = first.id
+  })
+  watch(
+    [ratios, aspectRatio],
+    () => (aspectRatio.value = nearestAspectRatio(aspectRatio.value, ratios.value) ?? aspectRatio.value),
+    { immediate: true },
+  )
+  onMounted(async () => {
+    const answer = await listModels().catch(() => null)
+    if (answer?.ok) models.value = answer.models
+  })
+
+  return { enabledModels, model, modelId, ratios, aspectRatio }
+}

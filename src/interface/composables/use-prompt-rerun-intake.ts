@@ -1,0 +1,57 @@
+import { nextTick, ref, watch } from 'vue'
+import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
+import { trimmedText } from '#shared/records.ts'
+import { itemToken } from './mention-kinds.ts'
+import { findTokenRanges } from './mention-tokens.ts'
+import { isGenerationAmount, isPromptRatio } from './prompt-bar-settings.ts'
+import { useActiveCharacter } from './use-active-character.ts'
+import type { PromptBox } from './use-prompt-box.ts'
+import { type PromptRerun, usePromptRerun } from './use-prompt-rerun.ts'
+
+/** Takes the prompt that another screen has queued, also when that was before the box existed. */
+export function usePromptRerunIntake(box: PromptBox, focusField: () => void): void {
+  const { pendingPromptRerun } = usePromptRerun()
+  const { activeCharacter, setActiveCharacter, characterMentionKind } = useActiveCharacter()
+  /** The character may still be loading: its mention follows when it is there. */
+  const unmentionedCharacterId = ref<string | null>(null)
+
+  watch(pendingPromptRerun, (rerun) => rerun && take(rerun), { immediate: true })
+  watch([unmentionedCharacterId, activeCharacter], mentionCharacter, { immediate: true })
+
+  function take(rerun: PromptRerun): void {
+    box.text.value = rerun.prompt
+    box.enriched.value = false
+    if (isPromptRatio(rerun.aspectRatio)) box.aspectRatio.value = rerun.aspectRatio
+    if (isGenerationAmount(rerun.generations)) box.wishes.count = rerun.generations
+    box.modelId.value = trimmedText(rerun.modelId) ?? box.modelId.value
+    if (rerun.referenceFileNames !== undefined) box.references.value = namesIn(rerun.referenceFileNames)
+    if (box.isFree.value) takeChoices(rerun)
+    pendingPromptRerun.value = null
+    void nextTick(focusField)
+  }
+
+  function takeChoices({ brandId, attachBrandLogo, styleId, characterId }: PromptRerun): void {
+    if (brandId !== undefined) box.brandChoice.brandId.value = brandId
+    if (attachBrandLogo !== undefined) box.brandChoice.attachLogo.value = attachBrandLogo
+    if (styleId !== undefined) box.styleChoice.setActiveStyle(styleId)
+    if (characterId === undefined) return
+    setActiveCharacter(characterId)
+    unmentionedCharacterId.value = characterId
+  }
+
+  function mentionCharacter(): void {
+    if (!unmentionedCharacterId.value || activeCharacter.value?.id !== unmentionedCharacterId.value) return
+    unmentionedCharacterId.value = null
+    const kind = characterMentionKind.value
+    const item = kind.items.find(({ id }) => id === activeCharacter.value?.id)
+    const token = item && itemToken(kind, item)
+    if (token && findTokenRanges(box.text.value, token).length === 0) {
+      box.text.value = `${token} ${box.text.value}`
+    }
+  }
+}
+
+function namesIn(fileNames: unknown): string[] {
+  const names = Array.isArray(fileNames) ? fileNames : []
+  return names.filter((name) => typeof name === 'string' && name !== '').slice(0, MAX_REFERENCE_IMAGES)
+}

@@ -1,0 +1,127 @@
+import { computed, onUnmounted, ref } from 'vue'
+import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
+import { bridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import { useCredits } from '../stores/credits.ts'
+import {
+  type BrandLook,
+  buildPromptSubmits,
+  promptCostCents,
+  type PromptInputs,
+} from './prompt-submission.ts'
+import type { PromptSubmit } from './prompt-submit.ts'
+import { useActiveCharacter } from './use-active-character.ts'
+import type { PromptBox, PromptBoxPlace } from './use-prompt-box.ts'
+
+/** Keeps a double click from paying twice. */
+const COOLDOWN_MS = 1000
+
+/** The price of what the box asks for, and what Generate does. */
+export function usePromptSubmission(
+  place: Readonly<PromptBoxPlace>,
+  box: PromptBox,
+  send: (batch: PromptSubmit) => void,
+) {
+  const { credits, refresh: refreshCredits } = useCredits()
+  const { activeCharacterId, setActiveCharacter } = useActiveCharacter()
+  const preparingBrand = ref(false)
+  const coolingDown = ref(false)
+  let cooldown: ReturnType<typeof setTimeout> | undefined
+  onUnmounted(() => clearTimeout(cooldown))
+
+  const costCents = computed(() =>
+    promptCostCents({
+      priceCents: box.model.value?.estimatedPriceCents,
+      runs: box.runs.value,
+      hasReferences:
+        box.references.value.length > 0 || box.attached.value.brandLogo || box.attached.value.styleSheet,
+      checkedPrompts: box.thinks.value ? (box.permutations.value ?? 1) : 0,
+    }),
+  )
+  const disconnected = computed(() => credits.value.kind === 'disconnected')
+  const canSubmit = computed(
+    () =>
+      !box.enriching.value &&
+      !preparingBrand.value &&
+      !coolingDown.value &&
+      !disconnected.value &&
+      box.prompt.value.trim() !== '' &&
+      box.modelId.value !== '' &&
+      box.expansion.value.ok &&
+      box.warning.value === null,
+  )
+
+  async function submit(): Promise<void> {
+    const inputs = canSubmit.value ? readInputs() : null
+    if (!inputs) return
+    const text = box.text.value
+    const attachLogo = box.brandChoice.attachLogo.value
+    box.error.value = null
+
+    const brand = inputs.brandId ? await prepareBrand(inputs.brandId, attachLogo) : null
+    if (inputs.brandId && !brand) return
+    for (const batch of buildPromptSubmits(inputs, brand)) send(batch)
+    clearWhatWasSent(text, inputs)
+    startCooldown()
+  }
+
+  function readInputs(): PromptInputs | null {
+    const expansion = expandPromptPermutations(box.prompt.value.trim())
+    if (!expansion.ok) return null
+    const { single, embedded } = place
+    return {
+      prompts: single ? expansion.prompts.slice(0, 1) : expansion.prompts,
+      generations: single || expansion.hasPermutations ? 1 : box.wishes.count,
+      enriched: box.enriched.value,
+      brandId: box.brandChoice.chosenBrandId.value,
+      style: box.styleChoice.style.value,
+      characterId: box.character.value?.id ?? null,
+      ownReferences: [...box.references.value],
+      modelId: box.modelId.value,
+      aspectRatio: box.aspectRatio.value,
+      resolution: single ? null : box.capabilities.value.resolution,
+      quality: single ? null : box.capabilities.value.quality,
+      think: box.thinks.value,
+      transparent: !embedded && box.transparent.value,
+      withSnapshot: box.isFree.value,
+    }
+  }
+
+  /** Null when the brand's look can't be told: then nothing is sent. The reason stands in the box. */
+  async function prepareBrand(brandId: string, attachLogo: boolean): Promise<BrandLook | null> {
+    preparingBrand.value = true
+    try {
+      const answer = await bridge.brandStyleEssence(brandId)
+      if (answer.ok) return { essence: answer.essence, logoFileName: attachLogo ? answer.logoFileName : null }
+      box.error.value = answer.error
+    } catch (cause) {
+      box.error.value = (cause instanceof Error && cause.message) || translate('promptBox.brandEssenceFailed')
+    } finally {
+      preparingBrand.value = false
+      void refreshCredits({ silent: true })
+    }
+    return null
+  }
+
+  /** What the user has changed since the click stays. */
+  function clearWhatWasSent(text: string, { characterId, ownReferences }: PromptInputs): void {
+    if (box.text.value === text) {
+      box.text.value = ''
+      box.enriched.value = false
+      if (characterId && characterId === activeCharacterId.value) setActiveCharacter(null)
+    }
+    const { references } = box
+    const unchanged =
+      references.value.length === ownReferences.length &&
+      references.value.every((name, index) => name === ownReferences[index])
+    if (unchanged) references.value = []
+  }
+
+  function startCooldown(): void {
+    clearTimeout(cooldown)
+    coolingDown.value = true
+    cooldown = setTimeout(() => (coolingDown.value = false), COOLDOWN_MS)
+  }
+
+  return { costCents, disconnected, canSubmit, preparingBrand, submit }
+}
