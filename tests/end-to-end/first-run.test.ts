@@ -27,7 +27,7 @@ test('a new user gets from the first screen to a working key and the balance, on
   await page.getByRole('option', { name: 'Polski' }).click()
   await page.getByRole('heading', { name: 'Witaj w Vellumtide' }).waitFor()
   assert.equal(await welcome.getByRole('button', { name: 'Dalej' }).isDisabled(), true)
-  await welcome.getByRole('checkbox', { name: 'Znam i akceptuję regulamin' }).click()
+  await welcome.getByRole('checkbox', { name: 'akceptuję regulamin' }).click()
   await welcome.getByRole('checkbox', { name: 'Rozumiem te ryzyka' }).click()
   await press('Dalej')
 
