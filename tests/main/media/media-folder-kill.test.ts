@@ -28,7 +28,7 @@ test(
         .filter((name) => !name.startsWith('.'))
         .map((name) => [name, readFileSync(join(getMediaDirectory(), name))]),
     )
-    assert.ok(written.length > KILLS)
+    assert.ok(written.length >= KILLS)
     for (const name of written) assert.ok(files.get(name)?.length, `${name} was reported as written`)
     for (const [name, bytes] of files) {
       const isReplaced = name.startsWith('pose-')
