@@ -14,7 +14,7 @@ const SIDE = 1024
  * Cuts out what differs in colour from the upper edge of the image. Answers raw scores, as some published
  * exports do.
  */
-export function mattingModel({ threshold = 0.9, sharpness = 12 } = {}): Uint8Array {
+export function mattingModel(): Uint8Array {
   return model({
     input: [1, 3, SIDE, SIDE],
     output: [1, 1, SIDE, SIDE],
@@ -23,8 +23,10 @@ export function mattingModel({ threshold = 0.9, sharpness = 12 } = {}): Uint8Arr
       to: int64([12]),
       rows: int64([2]),
       channels: int64([1]),
-      threshold: float([], [threshold]),
-      sharpness: float([], [sharpness]),
+      // The edge lies where backdrop and subject have mixed about evenly.
+      half: float([], [0.45]),
+      nothing: float([], [0.4]),
+      sharpness: float([], [12]),
     },
     nodes: [
       node('AveragePool', ['input'], 'smooth', { kernel_shape: [5, 5], pads: [2, 2, 2, 2] }),
@@ -34,6 +36,9 @@ export function mattingModel({ threshold = 0.9, sharpness = 12 } = {}): Uint8Arr
       node('Mul', ['difference', 'difference'], 'squared'),
       node('ReduceSum', ['squared', 'channels'], 'sum', { keepdims: 1 }),
       node('Sqrt', ['sum'], 'distance'),
+      node('ReduceMax', ['distance'], 'farthest', { axes: [1, 2, 3], keepdims: 1 }),
+      node('Mul', ['farthest', 'half'], 'middle'),
+      node('Add', ['middle', 'nothing'], 'threshold'),
       node('Sub', ['distance', 'threshold'], 'beyond'),
       node('Mul', ['beyond', 'sharpness'], 'output'),
     ],
