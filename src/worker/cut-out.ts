@@ -1,9 +1,9 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp from 'sharp'
-import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
 import type { Rgb } from '#shared/key-colors.ts'
 import { chromaKey } from './chroma-key.ts'
 import type { WorkerImage } from './messages.ts'
+import { readPixels } from './pixels.ts'
 import { getSession, runOnImage } from './sessions.ts'
 import { alphaBounds, cropBox, grow, type Box } from './subject-box.ts'
 
@@ -42,13 +42,7 @@ export interface CutOutRequest {
 
 /** The image as PNG without its background, as transparent as its source was or more. */
 export async function cutOut(request: CutOutRequest): Promise<WorkerImage> {
-  const { data, info } = await sharp(request.sourcePath, { limitInputPixels: MAX_INPUT_PIXELS })
-    .autoOrient()
-    .toColourspace('srgb')
-    .ensureAlpha()
-    .raw({ depth: 'uchar' })
-    .toBuffer({ resolveWithObject: true })
-  const { width, height } = info
+  const { data, width, height } = await readPixels(request.sourcePath)
   const source = prepareCutOutSource(data)
   const session = await getSession(request.modelPath)
   const picture = { rgb: source.rgb, width, height }

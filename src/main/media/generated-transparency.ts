@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { CUTOUT_QUALITY } from '#shared/cutout-recipe.ts'
 import { KEY_COLORS, type KeyColorName } from '#shared/key-colors.ts'
+import { readPixels, type Pixels } from '#worker/pixels.ts'
 import { alphaBounds, cropBox, type Box } from '#worker/subject-box.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 import { enqueueRemoval } from './worker-client.ts'
 
 /** An image without a single pixel below this alpha counts as opaque. */
@@ -43,25 +43,11 @@ export async function finishNativeTransparent(image: Uint8Array, autoCrop = true
   return finished.png().toBuffer()
 }
 
-interface AlphaReading {
-  /** Upright, four bytes a pixel. */
-  data: Buffer
-  width: number
-  height: number
-  seeThrough: boolean
-  bounds: Box | null
-}
-
-async function readAlpha(image: Uint8Array): Promise<AlphaReading> {
-  const { data, info } = await sharp(image, { limitInputPixels: MAX_INPUT_PIXELS })
-    .autoOrient()
-    .toColourspace('srgb')
-    .ensureAlpha()
-    .raw({ depth: 'uchar' })
-    .toBuffer({ resolveWithObject: true })
-  const { width, height } = info
+async function readAlpha(image: Uint8Array): Promise<Pixels & { seeThrough: boolean; bounds: Box | null }> {
+  const pixels = await readPixels(image)
+  const { data, width, height } = pixels
   const alpha = new Uint8Array(width * height)
   for (let pixel = 0; pixel < alpha.length; pixel += 1) alpha[pixel] = data[pixel * 4 + 3]!
   const seeThrough = alpha.some((value) => value < NATIVE_ALPHA_FLOOR)
-  return { data, width, height, seeThrough, bounds: alphaBounds(alpha, width, height) }
+  return { ...pixels, seeThrough, bounds: alphaBounds(alpha, width, height) }
 }
