@@ -19,6 +19,9 @@ test('a new user gets from the first screen to a working key and the balance, on
   const first = await start()
   context.after(() => first.close())
   const { page } = first
+  // The tour that follows would lie over the screen.
+  await page.evaluate(() => window.appBridge.setAppSetting('tutorial.generating.complete', '1'))
+  await page.reload()
   const welcome = page.getByRole('dialog')
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 

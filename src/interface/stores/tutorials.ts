@@ -20,6 +20,8 @@ const tours: Record<TutorialId, Tour> = reactive({
 })
 const hydrations: Partial<Record<TutorialId, Promise<void>>> = {}
 
+export const isTouring = computed(() => Object.values(tours).some((tour) => tour.index >= 0))
+
 /** How far a guided tour has come. Call it while a component is set up. */
 export function useTutorial(id: TutorialId) {
   hydrations[id] ??= hydrate(id)
