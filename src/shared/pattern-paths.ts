@@ -113,16 +113,23 @@ interface FieldCell extends Point {
 /** The level's way through one cell, from edge to edge in the order top, right, bottom, left. */
 function crossCell(cell: FieldCell, level: number): string {
   const { x, y, step, topLeft, topRight, bottomRight, bottomLeft } = cell
-  let path = ''
-  let command = 'M'
-  const cross = (from: number, to: number, place: (share: number) => string) => {
-    if (from < level === to < level) return
-    path += command + place(((level - from) / (to - from)) * step)
-    command = command === 'M' ? 'L' : 'M'
+  const [isTopLeft, isTopRight] = [topLeft < level, topRight < level]
+  const [isBottomRight, isBottomLeft] = [bottomRight < level, bottomLeft < level]
+  const points: string[] = []
+  if (isTopLeft !== isTopRight) {
+    points.push(`${decimal(x + ((level - topLeft) / (topRight - topLeft)) * step)} ${decimal(y)}`)
   }
-  cross(topLeft, topRight, (along) => `${decimal(x + along)} ${decimal(y)}`)
-  cross(topRight, bottomRight, (along) => `${decimal(x + step)} ${decimal(y + along)}`)
-  cross(bottomLeft, bottomRight, (along) => `${decimal(x + along)} ${decimal(y + step)}`)
-  cross(topLeft, bottomLeft, (along) => `${decimal(x)} ${decimal(y + along)}`)
-  return path
+  if (isTopRight !== isBottomRight) {
+    points.push(`${decimal(x + step)} ${decimal(y + ((level - topRight) / (bottomRight - topRight)) * step)}`)
+  }
+  if (isBottomLeft !== isBottomRight) {
+    points.push(
+      `${decimal(x + ((level - bottomLeft) / (bottomRight - bottomLeft)) * step)} ${decimal(y + step)}`,
+    )
+  }
+  if (isTopLeft !== isBottomLeft) {
+    points.push(`${decimal(x)} ${decimal(y + ((level - topLeft) / (bottomLeft - topLeft)) * step)}`)
+  }
+  const [first, second, third, fourth] = points
+  return third ? `M${first}L${second}M${third}L${fourth}` : `M${first}L${second}`
 }

@@ -287,8 +287,8 @@ function drawGrid(drawing: Drawing): string {
     const unevenness = xs.map((x) => (recipe.random ? UNEVENNESS * noiseX(x, 0) : 0))
     return (y) => {
       const row = noise(y)
-      for (const [index, x] of xs.entries()) {
-        row[index] = x / cell + depth * (row[index] ?? 0) + (unevenness[index] ?? 0) + 0.37
+      for (let index = 0; index < row.length; index += 1) {
+        row[index] = (xs[index] ?? 0) / cell + depth * (row[index] ?? 0) + (unevenness[index] ?? 0) + 0.37
       }
       return row
     }
@@ -315,8 +315,8 @@ function traceRows(
     return (y) => {
       const unevenness = recipe.random ? UNEVENNESS * noiseY(0, y) : 0
       const row = noise(y)
-      for (const [index, swung] of swings.entries()) {
-        row[index] = y / cell + 0.22 * swung + depth * (row[index] ?? 0) + unevenness + 0.37
+      for (let index = 0; index < row.length; index += 1) {
+        row[index] = y / cell + 0.22 * (swings[index] ?? 0) + depth * (row[index] ?? 0) + unevenness + 0.37
       }
       return row
     }

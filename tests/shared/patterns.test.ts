@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict'
+import { createHash } from 'node:crypto'
 import { test } from 'node:test'
 import sharp from 'sharp'
 import { geometry } from '#shared/pattern-geometry.ts'
 import { mulberry32 } from '#shared/pattern-noise.ts'
 import { fallbackPatternObjects, patternObject } from '#shared/pattern-objects.ts'
-import type { PatternRecipe } from '#shared/pattern-recipes.ts'
+import { PATTERN_GENERATOR_VERSION, PATTERN_MOTIFS, type PatternRecipe } from '#shared/pattern-recipes.ts'
 import { patternRepeatFrame, patternRepeatSvg } from '#shared/pattern-repeat.ts'
 import { buildPatternTile, patternSvg } from '#shared/pattern-tile.ts'
 
@@ -60,6 +61,19 @@ test('an exact pattern is drawn exactly, and the same recipe always alike', () =
   assert.notEqual(patternSvg(wild, 200, 100), patternSvg({ ...wild, seed: 8 }, 200, 100))
   assert.equal(buildPatternTile({ ...plain, motif: 'logo', logo: null }).body, '')
   assert.ok(!patternSvg(plain, 10, 10, 1, '"><script>').includes('<script>'))
+})
+
+test('a stored pattern keeps its look while the generator keeps its version', () => {
+  const drawn = PATTERN_MOTIFS.flatMap((motif) =>
+    [0, 0.4, 2].map((organic) =>
+      buildPatternTile({ ...plain, motif, organic, random: organic > 1, colors: inks }),
+    ),
+  )
+  const digest = createHash('sha256').update(JSON.stringify(drawn)).digest('hex')
+  assert.deepEqual(
+    [PATTERN_GENERATOR_VERSION, digest],
+    [3, 'df9c2215451e5c7ad3111e91321c9378f4196d523150095ee58f9271992f1624'],
+  )
 })
 
 test('the repeat unit comes close to the angle within eight tiles', () => {

@@ -135,8 +135,12 @@ test('three photos at a time are described, each once for all brands that share 
   ]
   let open = 0
   let most = 0
+  const three = Promise.withResolvers<void>()
   openRouter.answer(CHAT_ROUTE, async () => {
     most = Math.max(most, ++open)
+    if (open === 3) three.resolve()
+    // Then a little longer, for one too many.
+    await three.promise
     await new Promise((resolve) => setTimeout(resolve, 30))
     open--
     return chatAnswer(JSON.stringify({ name: 'n'.repeat(100), description: ' A tall jar. ' }))

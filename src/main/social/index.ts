@@ -1,0 +1,1 @@
+export { deleteSocialForBrand, migrateSocial } from './social-store.ts'
