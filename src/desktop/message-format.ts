@@ -8,13 +8,84 @@ export type PageMessage =
   /** Told without an answer: the page's one-way messages, the main process's events. */
   | { kind: 'note'; channel: string; args: unknown[] }
 
-const packr = new Packr({ useRecords: false, moreTypes: true, structuredClone: true })
-
-/** Dates, errors, byte arrays and `undefined` arrive as they were; functions arrive as `undefined`. */
-export function packMessage(message: PageMessage): Uint8Array {
-  return packr.pack(message)
+/** Where in a message a byte array belongs that travels in a frame of its own. */
+interface BytesPlace {
+  path: string[]
+  asArrayBuffer: boolean
 }
 
-export function unpackMessage(bytes: Uint8Array): PageMessage {
-  return packr.unpack(bytes) as PageMessage
+const packr = new Packr({ useRecords: false, moreTypes: true, structuredClone: true })
+
+/** Packing a large byte array would copy it; in a frame of its own it crosses as it is. */
+const OWN_FRAME_BYTES = 64 * 1024
+/** File contents lie directly in an argument or an answer. */
+const MAX_DEPTH = 4
+
+/**
+ * The frames that carry a message, to be sent one right after the other. Dates, errors, byte arrays and `undefined`
+ * arrive as they were; functions arrive as `undefined`.
+ */
+export function packMessage(message: PageMessage): Uint8Array[] {
+  const places: BytesPlace[] = []
+  const frames: Uint8Array[] = []
+  const light = takeBytesOut(message, [], (path, bytes) => {
+    places.push({ path, asArrayBuffer: bytes instanceof ArrayBuffer })
+    frames.push(bytes instanceof ArrayBuffer ? new Uint8Array(bytes) : bytes)
+  })
+  return [packr.pack(frames.length > 0 ? [light, places] : [message]), ...frames]
+}
+
+/** Takes the frames of a connection as they come in and hands over each message once it is whole. */
+export function messageReader(receive: (message: PageMessage) => void): (frame: Uint8Array) => void {
+  let waiting: { message: PageMessage; places: BytesPlace[] } | null = null
+  return (frame) => {
+    if (waiting) {
+      const place = waiting.places.shift()
+      if (place) putBytesBack(waiting.message, place, frame)
+    } else {
+      const [message, places = []] = packr.unpack(frame) as [PageMessage, BytesPlace[]?]
+      waiting = { message, places }
+    }
+    if (waiting.places.length > 0) return
+    const { message } = waiting
+    waiting = null
+    receive(message)
+  }
+}
+
+/** Leaves the caller's own objects as they are: only those on the way to the bytes are copied. */
+function takeBytesOut<T>(
+  value: T,
+  path: string[],
+  take: (path: string[], bytes: Uint8Array | ArrayBuffer) => void,
+): T {
+  if (typeof value !== 'object' || value === null) return value
+  if (value instanceof Uint8Array || value instanceof ArrayBuffer) {
+    if (value.byteLength < OWN_FRAME_BYTES) return value
+    take(path, value)
+    return null as T
+  }
+  const plain = Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
+  if (!plain || path.length === MAX_DEPTH) return value
+  let copy: T | null = null
+  for (const [key, part] of Object.entries(value)) {
+    const light = takeBytesOut(part, [...path, key], take)
+    if (light === part) continue
+    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as T
+    Object.assign(copy as object, { [key]: light })
+  }
+  return copy ?? value
+}
+
+/** The place comes from the other side, which may be lying: only what is there already can be replaced. */
+function putBytesBack(message: PageMessage, { path, asArrayBuffer }: BytesPlace, frame: Uint8Array): void {
+  let holder: Record<string, unknown> = message
+  for (const key of path.slice(0, -1)) {
+    const next = Object.hasOwn(holder, key) ? holder[key] : null
+    if (typeof next !== 'object' || next === null) return
+    holder = next as Record<string, unknown>
+  }
+  const last = path.at(-1)
+  if (last === undefined || !Object.hasOwn(holder, last)) return
+  holder[last] = asArrayBuffer ? frame.slice().buffer : frame
 }

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import { packMessage, unpackMessage, type PageMessage } from './message-format.ts'
+import { messageReader, packMessage, type PageMessage } from './message-format.ts'
 import type { DesktopWindow } from './windows.ts'
 
 /**
@@ -32,11 +32,11 @@ export function onNote(channel: string, listener: Listener): () => void {
 
 /** Carries the messages of one page until it is closed or loaded anew. */
 export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
-  socket.on('message', (bytes: Buffer) => {
-    const message = unpackMessage(bytes)
+  const read = messageReader((message) => {
     if (message.kind === 'request') void answer(message)
     if (message.kind === 'note') tell(message)
   })
+  socket.on('message', (frame: Buffer) => read(frame))
 
   async function answer({ id, channel, args }: PageMessage & { kind: 'request' }): Promise<void> {
     const listener = requestListeners.get(channel)
@@ -54,7 +54,12 @@ export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
   }
 
   function send(message: PageMessage): void {
-    // The page may be gone by the time its answer is ready.
-    if (socket.readyState === socket.OPEN) socket.send(packMessage(message))
+    sendMessage(socket, message)
   }
+}
+
+/** The page may be gone by the time its answer is ready. */
+export function sendMessage(socket: WebSocket, message: PageMessage): void {
+  if (socket.readyState !== socket.OPEN) return
+  for (const frame of packMessage(message)) socket.send(frame)
 }

@@ -4,8 +4,7 @@ import type { WebSocket } from 'ws'
 import { isPackaged } from './app.ts'
 import type { BrowserSession } from './browser-connection.ts'
 import { answerFileInputs } from './file-inputs.ts'
-import { packMessage } from './message-format.ts'
-import { listenToPage, onNote } from './messages.ts'
+import { listenToPage, onNote, sendMessage } from './messages.ts'
 import { sameText } from './same-text.ts'
 import { bridgeScript, coverScript, UNCOVER } from './page-scripts.ts'
 import { browserFor, type WindowBrowser } from './window-browser.ts'
@@ -116,8 +115,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
 
   /** An event for the page's bridge. A page that doesn't listen yet misses it. */
   send(channel: string, ...args: unknown[]): void {
-    const socket = this.#socket
-    if (socket?.readyState === socket?.OPEN) socket?.send(packMessage({ kind: 'note', channel, args }))
+    if (this.#socket) sendMessage(this.#socket, { kind: 'note', channel, args })
   }
 
   /** Takes the cover off and brings the window to the front. */

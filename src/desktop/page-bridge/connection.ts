@@ -1,6 +1,6 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
-import { packMessage, unpackMessage, type PageMessage } from '../message-format.ts'
+import { messageReader, packMessage, type PageMessage } from '../message-format.ts'
 
 // The page can replace every function of the browser. What touches the secret or the connection is taken first.
 const NativeWebSocket = WebSocket
@@ -18,19 +18,21 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
   let lastId = 0
 
   socket.addEventListener('open', () => {
-    for (const bytes of unsent ?? []) call(sendOn, socket, [bytes])
+    for (const frame of unsent ?? []) call(sendOn, socket, [frame])
     unsent = null
   })
-  socket.addEventListener('message', ({ data }) => receive(unpackMessage(new Uint8Array(data))))
+  const read = messageReader(receive)
+  socket.addEventListener('message', ({ data }) => read(new Uint8Array(data)))
   socket.addEventListener('close', () => {
     for (const { reject } of waiting.values()) reject(new Error('The connection to the studio was lost.'))
     waiting.clear()
   })
 
   function send(message: PageMessage): void {
-    const bytes = packMessage(message)
-    if (unsent) unsent.push(bytes)
-    else call(sendOn, socket, [bytes])
+    for (const frame of packMessage(message)) {
+      if (unsent) unsent.push(frame)
+      else call(sendOn, socket, [frame])
+    }
   }
 
   function receive(message: PageMessage): void {
