@@ -1,0 +1,207 @@
+import { nextTick, ref, shallowRef } from 'vue'
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import type { IpcResult } from '#bridge/ipc-result.ts'
+import type { GenerationRecord } from '#shared/generation-records.ts'
+import { bridge } from '../bridge.ts'
+import { useCredits } from '../stores/credits.ts'
+import { useGenerationKillSwitch } from '../stores/generation-pause.ts'
+import { feedBlockOf, type FeedBlock } from './feed-blocks.ts'
+import { useModelNames } from './model-names.ts'
+import type { PromptSubmit } from './prompt-submit.ts'
+import { startedGeneration } from './started-generation.ts'
+import { useGenerationPoll } from './use-generation-poll.ts'
+
+const PAGE_SIZE = 48
+/** Older images are fetched before the user reaches the top. */
+const LOAD_OLDER_WITHIN_PX = 240
+
+/** The wall of generated images, oldest first. Call it while a component is set up. */
+export function useGenerationFeed() {
+  const blocks = shallowRef<FeedBlock[]>([])
+  const isLoadingMore = ref(false)
+  const hasMore = ref(true)
+  const { modelNames, refresh: refreshModelNames } = useModelNames()
+  const { isPaused } = useGenerationKillSwitch()
+  const credits = useCredits()
+  const { poll } = useGenerationPoll({ stopWithScope: true })
+
+  async function loadInitial(): Promise<void> {
+    await refreshModelNames()
+    const answer = await bridge.listGenerations({ limit: PAGE_SIZE })
+    hasMore.value = answer.ok && answer.hasMore
+    blocks.value = answer.ok ? blocksOf(answer.images) : []
+    if (answer.ok) followRunning(answer.images)
+  }
+
+  async function loadOlder(container: HTMLElement): Promise<void> {
+    const [oldest] = blocks.value
+    const beforeCreatedAt = oldest?.generation?.createdAt
+    if (isLoadingMore.value || !hasMore.value || !oldest || !beforeCreatedAt) return
+    isLoadingMore.value = true
+    try {
+      const answer = await bridge.listGenerations({
+        limit: PAGE_SIZE,
+        beforeCreatedAt,
+        beforeId: oldest.id,
+      })
+      if (!answer.ok) return
+      const older = answer.images.filter(({ id }) => !hasBlock(id))
+      // Measured as late as this, because the user may have scrolled on meanwhile.
+      const fromBottom = container.scrollHeight - container.scrollTop
+      hasMore.value = answer.hasMore
+      isLoadingMore.value = false
+      blocks.value = [...blocksOf(older), ...blocks.value]
+      followRunning(older)
+      await nextTick()
+      container.scrollTop = container.scrollHeight - fromBottom
+    } finally {
+      isLoadingMore.value = false
+    }
+  }
+
+  /** Older images arrive as the user scrolls up. Answers a function that ends it. */
+  function attachScrollRoot(container: HTMLElement | null | undefined): () => void {
+    if (!container) return () => {}
+    let isReady = false
+    let isFetching = false
+    const detached = new AbortController()
+
+    async function loadNearTop(root: HTMLElement): Promise<void> {
+      if (!isReady || isFetching || isLoadingMore.value || root.scrollTop >= LOAD_OLDER_WITHIN_PX) return
+      isFetching = true
+      await loadOlder(root).finally(() => (isFetching = false))
+    }
+
+    async function startAtBottom(root: HTMLElement): Promise<void> {
+      if (blocks.value.length > 0) {
+        await nextTick()
+        scrollFeedToBottom(root)
+        await nextFrame()
+        await nextFrame()
+      }
+      isReady = !detached.signal.aborted
+    }
+
+    container.addEventListener('scroll', () => void loadNearTop(container), {
+      passive: true,
+      signal: detached.signal,
+    })
+    void startAtBottom(container)
+    return () => {
+      isReady = false
+      detached.abort()
+    }
+  }
+
+  async function enqueueGeneration(submit: PromptSubmit): Promise<IpcResult> {
+    if (isPaused.value) return { ok: false, error: 'Generations are paused.' }
+    await refreshModelNames()
+    if (!submit.modelId) return { ok: false, error: 'Model is required.' }
+    const request = batchRequestOf(submit)
+    const answer = await bridge.startGenerationBatch(request)
+    if (!answer.ok) return answer
+
+    const createdAt = Date.now()
+    const started = answer.jobIds
+      // An order repeated within seconds gets the images of the first one, which are here already.
+      .filter((id) => !hasBlock(id))
+      .map((id) => ({
+        ...startedGeneration(id, {
+          prompt: submit.prompt,
+          modelId: submit.modelId,
+          aspectRatio: submit.aspectRatio,
+          outputFormat: submit.format,
+          createdAt,
+          referenceFileNames: request.referenceFileNames ?? [],
+        }),
+        fullPrompt: submit.fullPrompt ?? null,
+        brandIds: submit.brandIds,
+        promptBar: submit.promptBar ?? null,
+      }))
+    blocks.value = [...blocks.value, ...blocksOf(started)]
+    followRunning(started)
+    return { ok: true }
+  }
+
+  /** A generation that was started elsewhere joins the others. */
+  function trackExternalRow(record: GenerationRecord): void {
+    if (hasBlock(record.id)) return
+    void refreshModelNames()
+    blocks.value = [...blocks.value, ...blocksOf([record])]
+    followRunning([record])
+  }
+
+  async function removeBlockById(id: string): Promise<IpcResult> {
+    const answer = await bridge.deleteGeneration(id)
+    if (answer.ok) blocks.value = blocks.value.filter((block) => block.id !== id)
+    return answer
+  }
+
+  function followRunning(records: GenerationRecord[]): void {
+    for (const record of records) {
+      if (record.status === 'processing') void poll(record.id, record, showSettled)
+    }
+  }
+
+  function showSettled(record: GenerationRecord): void {
+    const settled = feedBlockOf(record, modelNames.value)
+    blocks.value = blocks.value.map((block) => (block.id === record.id ? settled : block))
+    if (record.status === 'completed') void credits.refresh({ silent: true })
+  }
+
+  function blocksOf(records: GenerationRecord[]): FeedBlock[] {
+    return records.map((record) => feedBlockOf(record, modelNames.value))
+  }
+
+  function hasBlock(id: string): boolean {
+    return blocks.value.some((block) => block.id === id)
+  }
+
+  return {
+    blocks,
+    isLoadingMore,
+    hasMore,
+    loadInitial,
+    loadOlder,
+    attachScrollRoot,
+    scrollFeedToBottom,
+    enqueueGeneration,
+    trackExternalRow,
+    removeBlockById,
+  }
+}
+
+function scrollFeedToBottom(container: HTMLElement): void {
+  container.scrollTop = container.scrollHeight - container.clientHeight
+}
+
+function nextFrame(): Promise<unknown> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(resolve)
+  })
+}
+
+function batchRequestOf(submit: PromptSubmit): GenerationBatchRequest {
+  const { prompt, enriched, ownReferenceCount, styleId, characterId, modelId, aspectRatio, brandIds } = submit
+  const { fullPrompt, resolution, quality, think, transparentBgColor, promptBar, referenceFileNames } = submit
+  return {
+    prompt,
+    enriched,
+    ownReferenceCount,
+    modelId,
+    aspectRatio,
+    brandIds,
+    count: submit.generations,
+    // Only PNG keeps a transparent background.
+    outputFormat: transparentBgColor ? 'png' : submit.format,
+    ...(styleId && { styleId }),
+    ...(characterId && { characterId }),
+    ...(fullPrompt && { fullPrompt }),
+    ...(resolution && { resolution }),
+    ...(quality && { quality }),
+    ...(think && { think }),
+    ...(referenceFileNames.length > 0 && { referenceFileNames }),
+    ...(transparentBgColor && { transparentBgColor }),
+    ...(promptBar && { promptBar }),
+  }
+}

@@ -1,0 +1,130 @@
+import { onScopeDispose } from 'vue'
+import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation-records.ts'
+import { CLIENT_TIMEOUT_ERROR } from '#shared/generation-rules.ts'
+import { bridge } from '../bridge.ts'
+import { type GenerationSeed, startedGeneration } from './started-generation.ts'
+
+const NOT_FOUND_LIMIT = 3
+
+interface PollOptions {
+  /** How often a record is read before it is given up. */
+  maxAttempts?: number
+  /** The longest wait before each read: the main process tells earlier when a record settled. */
+  intervalMs?: number
+  /** Ends every poll with the screen that began it; otherwise they run on to their end. */
+  stopWithScope?: boolean
+}
+
+/** Follows generations until nothing more will come of them. Call it while a component is set up. */
+export function useGenerationPoll(options: PollOptions = {}) {
+  const { maxAttempts = 200, intervalMs = 5000, stopWithScope = false } = options
+  const canceled = new AbortController()
+  const { signal } = canceled
+  if (stopWithScope) onScopeDispose(() => canceled.abort())
+
+  /** `onSettled` gets the record once; after a cancellation never. */
+  async function poll(
+    id: string,
+    seed: GenerationSeed,
+    onSettled: (record: GenerationRecord) => void,
+  ): Promise<void> {
+    if (signal.aborted) return
+    const alarm = listenForSettling(id, signal)
+    try {
+      const record =
+        (await readUntilSettled(id, alarm)) ??
+        (await unlessCanceled(read(id))) ??
+        (await unlessCanceled(closeAsTimedOut(id))) ??
+        timedOut(id, seed)
+      onSettled(record)
+    } catch (error) {
+      if (error !== signal.reason) throw error
+    } finally {
+      alarm.stop()
+    }
+  }
+
+  /** Nothing when the record is missing, or when it takes longer than anybody waits. */
+  async function readUntilSettled(id: string, alarm: SettlingAlarm): Promise<GenerationRecord | undefined> {
+    let notFound = 0
+    for (let attempt = 0; attempt < maxAttempts && notFound < NOT_FOUND_LIMIT; attempt += 1) {
+      await unlessCanceled(alarm.wait(intervalMs))
+      const answer = await unlessCanceled(bridge.getGeneration(id).catch(unreadable))
+      if (answer.ok && isTerminalGenerationStatus(answer.image.status)) return answer.image
+      if (answer.ok) notFound = 0
+      else if (answer.error === 'Not found.') notFound += 1
+    }
+    return undefined
+  }
+
+  async function unlessCanceled<Value>(work: Promise<Value>): Promise<Value> {
+    const value = await work
+    signal.throwIfAborted()
+    return value
+  }
+
+  return { poll }
+}
+
+interface SettlingAlarm {
+  /** Ends early when the record settles, also when it did since the last wait. */
+  wait: (longestMs: number) => Promise<void>
+  stop: () => void
+}
+
+function listenForSettling(id: string, signal: AbortSignal): SettlingAlarm {
+  let settled = false
+  let wake = () => {}
+  const stopListening = bridge.onGenerationSettled((event) => {
+    if (event.id !== id) return
+    settled = true
+    wake()
+  })
+  const wakeCanceled = () => wake()
+  signal.addEventListener('abort', wakeCanceled)
+
+  return {
+    async wait(longestMs) {
+      if (!settled) {
+        await new Promise<void>((resolve) => {
+          const timer = setTimeout(resolve, longestMs)
+          wake = () => {
+            clearTimeout(timer)
+            resolve()
+          }
+        })
+      }
+      settled = false
+    },
+    stop() {
+      stopListening()
+      signal.removeEventListener('abort', wakeCanceled)
+    },
+  }
+}
+
+function unreadable(error: unknown) {
+  console.error('Poll error:', error)
+  return { ok: false as const, error: 'Generation read failed.' }
+}
+
+async function read(id: string): Promise<GenerationRecord | undefined> {
+  const answer = await bridge.getGeneration(id).catch(() => undefined)
+  return answer?.ok && isTerminalGenerationStatus(answer.image.status) ? answer.image : undefined
+}
+
+async function closeAsTimedOut(id: string): Promise<GenerationRecord | undefined> {
+  const answer = await bridge.clientTimeoutGeneration(id).catch(() => undefined)
+  return answer?.ok ? answer.image : undefined
+}
+
+function timedOut(id: string, seed: GenerationSeed): GenerationRecord {
+  const now = Date.now()
+  return {
+    ...startedGeneration(id, seed),
+    status: 'failed',
+    error: CLIENT_TIMEOUT_ERROR,
+    updatedAt: now,
+    settledAt: now,
+  }
+}
