@@ -42,7 +42,7 @@ async function start(): Promise<void> {
 async function openTab(tab: string): Promise<void> {
   const openPanel = page.locator('[role=tabpanel][data-state=active]')
   // Until the first screen stands, the page doesn't follow its address.
-  await openPanel.waitFor()
+  await page.locator('main > *').first().waitFor()
   await page.evaluate((hash) => (location.hash = hash), `#/settings?tab=${tab}`)
   await openPanel.and(page.locator(`[id$="-content-${tab}"]`)).waitFor()
 }
@@ -131,7 +131,7 @@ test('language and theme are chosen once, and every tab is readable and named in
 
   await studio.close()
   await start()
-  await page.getByRole('heading', { name: 'Ustawienia' }).waitFor()
+  await page.getByRole('link', { name: 'Ustawienia', exact: true }).waitFor()
   assert.equal(await page.evaluate(() => document.documentElement.className), 'dark')
   assert.deepEqual(consoleErrors, [])
 })
