@@ -43,32 +43,24 @@ export function addMissingColumns(table: string, columns: Record<string, string>
   }
 }
 
-let depth = 0
-
 /**
  * Runs `work` as a whole or not at all. Inside another transaction it becomes a savepoint.
  * Nothing asynchronous may happen in it: the connection is shared.
  */
 export function inTransaction<T>(work: () => T): T {
   const database = getDatabase()
-  const savepoint = `nested_${depth}`
-  database.exec(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
-  depth += 1
-  let result: T
+  const nested = database.isTransaction
+  database.exec(nested ? 'SAVEPOINT nested' : 'BEGIN IMMEDIATE')
   try {
-    result = work()
+    const result = work()
     if (result instanceof Promise) throw new Error('A database transaction cannot wait for anything.')
+    database.exec(nested ? 'RELEASE nested' : 'COMMIT')
+    return result
   } catch (error) {
-    depth -= 1
     // SQLite has already rolled back by itself after some failures, such as a full disk.
-    if (database.isTransaction) {
-      database.exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${savepoint}; RELEASE ${savepoint}`)
-    }
+    if (database.isTransaction) database.exec(nested ? 'ROLLBACK TO nested; RELEASE nested' : 'ROLLBACK')
     throw error
   }
-  depth -= 1
-  database.exec(depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
-  return result
 }
 
 function databasePath(): string {

@@ -82,6 +82,16 @@ test('a failing inner transaction undoes only its own writes', () => {
   assert.equal(getSetting('inner'), null)
 })
 
+test('a transaction that cannot be committed leaves the way free for the next', () => {
+  migrateAppSettings()
+  getDatabase().exec(
+    'CREATE TABLE child (id INTEGER REFERENCES parent (id) DEFERRABLE INITIALLY DEFERRED); CREATE TABLE parent (id INTEGER PRIMARY KEY)',
+  )
+  assert.throws(() => inTransaction(() => getDatabase().exec('INSERT INTO child VALUES (1)')), /FOREIGN KEY/)
+  inTransaction(() => setSetting('next', 'kept'))
+  assert.equal(getSetting('next'), 'kept')
+})
+
 test('columns are added once', () => {
   getDatabase().exec('CREATE TABLE sample (id INTEGER)')
   for (let run = 0; run < 2; run += 1)
