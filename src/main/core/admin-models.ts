@@ -5,7 +5,7 @@ import {
   type InternalModel,
   type SupportedParameters,
 } from '#shared/admin-models.ts'
-import { isRecord, numberOrNull, parseJsonOrNull } from '#shared/records.ts'
+import { isRecord, numberOrNull, parseJsonOrNull, roundedOrNull } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction, statement } from './database.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { adminApiOrigin } from './origins.ts'
@@ -106,7 +106,7 @@ export function setAdminModelEnabled(id: string, enabled: boolean): void {
   if (changes === 0) throw new Error('Model not found.')
 }
 
-/** The chat models, the simplest first. */
+/** The models with a level of intelligence, the simplest first. */
 export function listInternalModels(): InternalModel[] {
   return statement(
     `SELECT * FROM admin_models WHERE is_internal = 1 AND intelligence IS NOT NULL
@@ -136,7 +136,7 @@ export function listTierModelIds(tier: ChatTier): string[] {
   const listed = readTierModelIds(tier).filter((id) => !notForChat.has(id) && getAdminModelById(id))
   if (listed.length > 0) return listed
   const level = LEGACY_TIER_INTELLIGENCE[tier]
-  const sameLevel = listInternalModels().filter((model) => model.intelligence === level)
+  const sameLevel = listChatModels().filter((model) => model.intelligence === level)
   return sameLevel.length > 0
     ? sameLevel.map((model) => model.id)
     : [getInternalModelByIntelligence(level).id]
@@ -147,10 +147,7 @@ export function firstTierModelId(tier: ChatTier): string {
 }
 
 export function getInternalModelByIntelligence(level: number): InternalModel {
-  const notForChat = nonChatInternalModelIds()
-  const candidates = listInternalModels().filter(
-    (model) => model.intelligence <= level && !notForChat.has(model.id),
-  )
+  const candidates = listChatModels().filter((model) => model.intelligence <= level)
   const highest = candidates.at(-1)?.intelligence
   const best = candidates.find((model) => model.intelligence === highest)
   if (best) return best
@@ -165,6 +162,11 @@ export function getInternalModelByIntelligence(level: number): InternalModel {
     sortOrder: 0,
     estimatedPriceCents: null,
   }
+}
+
+function listChatModels(): InternalModel[] {
+  const notForChat = nonChatInternalModelIds()
+  return listInternalModels().filter((model) => !notForChat.has(model.id))
 }
 
 /** Internal models that draw: they can't hold a conversation. */
@@ -281,8 +283,4 @@ function toAdminModel(row: Record<string, unknown>): AdminModel {
     supportedParameters: isRecord(supported) ? supported : null,
     supportsTransparency: row['supports_transparency'] === 1,
   }
-}
-
-function roundedOrNull(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : null
 }

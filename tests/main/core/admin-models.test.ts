@@ -89,7 +89,7 @@ test('a chat tier always has a model', async () => {
     chat('large', 3),
     chat('mid', 2, 5),
     chat('better mid', 2, 4),
-    image('vector'),
+    chat('vector', 2),
   ]
   await sync(models, tiers)
   assert.deepEqual(listTierModelIds('tier_fast'), ['small', 'large'])
