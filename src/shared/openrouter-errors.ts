@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isFiniteNumber, isRecord, roundedOrNull } from './records.ts'
 
 /** Every way in which a paid AI call can fail, in the order in which the interface lists them. */
 export const OPENROUTER_ERROR_CATEGORIES = [
@@ -82,17 +82,8 @@ export function parseOpenRouterUsage(body: unknown): OpenRouterUsage {
   const usage = isRecord(answer['usage']) ? answer['usage'] : {}
   return {
     generationId: typeof answer['id'] === 'string' && answer['id'] !== '' ? answer['id'] : null,
-    costUsd: finiteNumber(usage['cost']),
-    promptTokens: roundedNumber(usage['prompt_tokens']),
-    completionTokens: roundedNumber(usage['completion_tokens']),
+    costUsd: isFiniteNumber(usage['cost']) ? usage['cost'] : null,
+    promptTokens: roundedOrNull(usage['prompt_tokens']),
+    completionTokens: roundedOrNull(usage['completion_tokens']),
   }
-}
-
-function roundedNumber(value: unknown): number | null {
-  const number = finiteNumber(value)
-  return number === null ? null : Math.round(number)
-}
-
-function finiteNumber(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
 }

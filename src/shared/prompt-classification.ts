@@ -8,6 +8,7 @@ import {
   type PromptFamily,
   type PromptProfile,
 } from './prompt-profiles.ts'
+import { numberWithin } from './records.ts'
 
 /** For accepting a family, and for accepting a type within it. */
 export const MIN_CONFIDENCE = 0.65
@@ -129,7 +130,7 @@ export function confidence(answer: DecisionAnswer | undefined): number {
 }
 
 export function probability(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : 0
+  return numberWithin(value, 0, 0, 1)
 }
 
 function chosenProfile(answer: DecisionAnswer | undefined, family: PromptFamily): PromptProfile | null {

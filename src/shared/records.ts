@@ -40,6 +40,10 @@ export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value)
 }
 
+export function roundedOrNull(value: unknown): number | null {
+  return isFiniteNumber(value) ? Math.round(value) : null
+}
+
 /** What is no number takes the fallback; the result always lies within the bounds. */
 export function numberWithin(value: unknown, fallback: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, isFiniteNumber(value) ? value : fallback))

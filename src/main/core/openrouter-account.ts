@@ -1,4 +1,4 @@
-import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
 import { openRouterApiUrl } from './openrouter-requests.ts'
@@ -58,8 +58,4 @@ export function openRouterAuthedGet(apiKey: string, path: string): Promise<Respo
 export async function readOpenRouterResponse(apiKey: string, response: Response): Promise<unknown> {
   if (response.ok) return parseJsonResponseBody(response, 'OpenRouter')
   throw await openRouterRequestError(apiKey, response.status, parseJsonOrNull(await response.text()))
-}
-
-function isFiniteNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
 }

@@ -1,7 +1,7 @@
 import { parameterValues, type SupportedParameters } from '#shared/admin-models.ts'
 import { modelAspectRatios, nearestAspectRatio } from '#shared/aspect-ratios.ts'
 import { IMAGE_RESOLUTIONS, OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation-rules.ts'
-import { isRecord } from '#shared/records.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import { chooseOutputFormat } from './image-answers.ts'
 import { type ReferencePart, referencePartsForOpenRouter } from './model-references.ts'
 import { formatOpenRouterErrorMessage, openRouterRequestError } from './openrouter-request-error.ts'
@@ -65,8 +65,8 @@ function postImagesRequest(apiKey: string, body: ImagesRequestBody): Promise<Ope
   })
 }
 
-function failureDetail({ rawText, body }: OpenRouterAnswer): string {
-  return body === null ? rawText || '(empty body)' : formatOpenRouterErrorMessage(body)
+function failureDetail({ status, body, rawText }: OpenRouterAnswer): string {
+  return body === null ? rawText || '(empty body)' : formatOpenRouterErrorMessage(body, status)
 }
 
 /** Sends only what the model lists; fails when something that was asked for can't be had at all. */
@@ -117,7 +117,7 @@ function requireReferenceSupport(model: string, accepted: unknown, count: number
     )
   }
   const max = isRecord(accepted) ? accepted['max'] : null
-  if (typeof max === 'number' && Number.isFinite(max) && count > max) {
+  if (isFiniteNumber(max) && count > max) {
     throw new Error(`${model} supports at most ${max} reference image(s), but ${count} were selected.`)
   }
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, parseJsonOrNull, trimmedText } from '#shared/records.ts'
 
 /**
  * Addresses and keys that belong to a published build, not to the source. `npm run package` writes them into
@@ -25,11 +25,8 @@ let packed: Partial<Record<string, unknown>> | null = null
 
 /** The environment first, then what was written in when the application was packaged. */
 export function packageSetting(name: PackageSetting): string | null {
-  const given = process.env[name]
-  if (given !== undefined && given.trim() !== '') return given.trim()
   packed ??= readPackedSettings()
-  const value = packed[name]
-  return typeof value === 'string' && value.trim() !== '' ? value.trim() : null
+  return trimmedText(process.env[name]) ?? trimmedText(packed[name])
 }
 
 function readPackedSettings(): Partial<Record<string, unknown>> {
@@ -52,19 +49,11 @@ export interface LocalModelSource {
  * `matting` and `upscale`. Without a complete entry the model counts as not configured.
  */
 export function localModelSource(key: string): LocalModelSource | null {
-  const table = readJson(packageSetting('LUNET_LOCAL_MODELS') ?? '')
+  const table = parseJsonOrNull(packageSetting('LUNET_LOCAL_MODELS'))
   const entry = isRecord(table) ? table[key] : null
   if (!isRecord(entry)) return null
   const { url, sha256 } = entry
   if (typeof url !== 'string' || !URL.canParse(url)) return null
   if (typeof sha256 !== 'string' || !/^[0-9a-f]{64}$/i.test(sha256)) return null
   return { url, sha256: sha256.toLowerCase() }
-}
-
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
 }

@@ -3,7 +3,7 @@ import { parameterValues } from '#shared/admin-models.ts'
 import { TOBRIN_MODEL_ID } from '#shared/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import type { ErrorCategory } from '#shared/openrouter-errors.ts'
-import { isRecord } from '#shared/records.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import {
   DEDUPE_WINDOW_MS,
   MAX_CONCURRENT_GENERATIONS,
@@ -96,7 +96,7 @@ function checkReferences(named: string, accepted: unknown, count: number): SendC
     )
   }
   const max = isRecord(accepted) ? accepted['max'] : null
-  if (typeof max !== 'number' || !Number.isFinite(max) || count <= max) return PASS
+  if (!isFiniteNumber(max) || count <= max) return PASS
   return denyModel(
     'model_missing',
     `${named} takes at most ${max} reference image(s); ${count} were selected.`,
@@ -107,7 +107,7 @@ function checkReferences(named: string, accepted: unknown, count: number): SendC
 let knownBalanceUsd: number | null = null
 
 export function recordKnownBalanceUsd(usd: number | null): void {
-  knownBalanceUsd = typeof usd === 'number' && Number.isFinite(usd) ? usd : null
+  knownBalanceUsd = isFiniteNumber(usd) ? usd : null
 }
 
 export function checkBalance(estimatedCostUsd: number | null | undefined): SendCheck {
