@@ -112,7 +112,10 @@ async function matteWhole(session: InferenceSession, picture: Picture): Promise<
 }
 
 /** The network's matte: a square of `INPUT_SIDE`, whatever the shape of the picture. */
-async function inferMatte(session: InferenceSession, { rgb, width, height }: Picture): Promise<Uint8Array> {
+export async function inferMatte(
+  session: InferenceSession,
+  { rgb, width, height }: Picture,
+): Promise<Uint8Array> {
   const square = await sharp(rgb, { raw: { width, height, channels: 3 } })
     .resize(INPUT_SIDE, INPUT_SIDE, { fit: 'fill' })
     .raw()
@@ -147,7 +150,7 @@ function matteBytes(values: Float32Array, scores: boolean): Uint8Array {
   return matte
 }
 
-async function stretchMatte(matte: Uint8Array, width: number, height: number): Promise<Uint8Array> {
+export async function stretchMatte(matte: Uint8Array, width: number, height: number): Promise<Uint8Array> {
   return sharp(matte, { raw: { width: INPUT_SIDE, height: INPUT_SIDE, channels: 1 } })
     .resize(width, height, { fit: 'fill' })
     .toColourspace('b-w')
@@ -165,7 +168,7 @@ function cutRegion({ rgb, width }: Picture, region: Box): Picture {
 }
 
 /** Nothing becomes more opaque than it was in the source. */
-function limitSourceAlpha(alpha: Uint8Array, source: Uint8Array | null): void {
+export function limitSourceAlpha(alpha: Uint8Array, source: Uint8Array | null): void {
   if (!source) return
   for (let pixel = 0; pixel < alpha.length; pixel += 1) {
     if (source[pixel]! < alpha[pixel]!) alpha[pixel] = source[pixel]!

@@ -56,18 +56,18 @@ export async function upscale(
   for (const row of workspace.rows) {
     for (const column of workspace.columns) {
       fillTileInput(source, workspace, column, row)
-      const tile = await inferTile(session, workspace, scale)
-      copyTile(tile, workspace.width * scale, rgb, width, scaled(column, scale), scaled(row, scale))
+      const tile = await inferUpscaleTile(session, workspace, scale)
+      copyUpscaleTile(tile, workspace.width * scale, rgb, width, scaled(column, scale), scaled(row, scale))
     }
   }
-  const image = await withSourceAlpha(rgb, source, width, height)
+  const image = await composeUpscaleAlpha(rgb, source, width, height)
   const { data, format } = await encodeForLibrary(image, source.hasAlpha).catch(() => {
     throw new Error('The upscaled image is too large to save. Pick ×2 or a smaller image.')
   })
   return { png: data, width, height, format }
 }
 
-async function readUpscaleSource(path: string, scale: UpscaleScale): Promise<UpscaleSource> {
+export async function readUpscaleSource(path: string, scale: UpscaleScale): Promise<UpscaleSource> {
   const { width: storedWidth, height: storedHeight, hasAlpha } = await sharp(path).metadata()
   const longestSide = Math.max(storedWidth, storedHeight)
   if (!longestSide) throw new Error('Could not read the image size.')
@@ -85,7 +85,7 @@ async function readUpscaleSource(path: string, scale: UpscaleScale): Promise<Ups
   return { path, hasAlpha, rgb: data, width: info.width, height: info.height }
 }
 
-function createTileWorkspace(source: { width: number; height: number }): TileWorkspace {
+export function createTileWorkspace(source: { width: number; height: number }): TileWorkspace {
   const width = Math.min(source.width, UPSCALE_TILE)
   const height = Math.min(source.height, UPSCALE_TILE)
   return {
@@ -98,20 +98,34 @@ function createTileWorkspace(source: { width: number; height: number }): TileWor
   }
 }
 
-/** The tiles along one side of the image. The last one ends exactly at its edge. */
-export function tileParts(length: number, tileSide: number): TilePart[] {
-  const starts: number[] = []
-  for (let start = 0; start + tileSide < length; start += tileSide - 2 * UPSCALE_OVERLAP) starts.push(start)
-  starts.push(length - tileSide)
-  const seamBefore = (index: number) => Math.floor((starts[index - 1]! + tileSide + starts[index]!) / 2)
-  return starts.map((start, index) => ({
-    start,
-    from: index === 0 ? 0 : seamBefore(index) - start,
-    to: index === starts.length - 1 ? tileSide : seamBefore(index + 1) - start,
-  }))
+function tileParts(length: number, tileSide: number): TilePart[] {
+  const starts = tileStarts(length, tileSide)
+  return starts.map((start, index) => ({ start, ...keptSpan(starts, index, tileSide) }))
 }
 
-function fillTileInput(source: UpscaleSource, tile: TileWorkspace, column: TilePart, row: TilePart): void {
+/** Where the tiles along one side of the image start. The last one ends exactly at its edge. */
+export function tileStarts(length: number, tileSide: number): number[] {
+  const starts: number[] = []
+  for (let start = 0; start + tileSide < length; start += tileSide - 2 * UPSCALE_OVERLAP) starts.push(start)
+  return [...starts, length - tileSide]
+}
+
+/** The part of a tile that reaches the result, up to the seams with its neighbours. */
+export function keptSpan(starts: number[], index: number, tileSide: number): { from: number; to: number } {
+  const start = starts[index]!
+  const seamBefore = (tile: number) => Math.floor((starts[tile - 1]! + tileSide + starts[tile]!) / 2)
+  return {
+    from: index === 0 ? 0 : seamBefore(index) - start,
+    to: index === starts.length - 1 ? tileSide : seamBefore(index + 1) - start,
+  }
+}
+
+export function fillTileInput(
+  source: UpscaleSource,
+  tile: TileWorkspace,
+  column: TilePart,
+  row: TilePart,
+): void {
   const { planes, width, height } = tile
   const pixels = width * height
   for (let y = 0; y < height; y += 1) {
@@ -126,7 +140,7 @@ function fillTileInput(source: UpscaleSource, tile: TileWorkspace, column: TileP
 }
 
 /** The enlarged tile as pixels. At scale 4 it is the workspace's own buffer, good until the next tile. */
-async function inferTile(
+export async function inferUpscaleTile(
   session: InferenceSession,
   tile: TileWorkspace,
   scale: UpscaleScale,
@@ -155,7 +169,7 @@ function interleave(planes: Float32Array, rgb: Uint8Array): void {
   }
 }
 
-function copyTile(
+export function copyUpscaleTile(
   tile: Uint8Array,
   tileWidth: number,
   output: Uint8Array,
@@ -174,7 +188,7 @@ function scaled(part: TilePart, scale: UpscaleScale): TilePart {
 }
 
 /** The network knows colours only, so transparency is enlarged beside it. */
-async function withSourceAlpha(
+export async function composeUpscaleAlpha(
   rgb: Uint8Array,
   source: UpscaleSource,
   width: number,

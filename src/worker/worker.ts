@@ -1,27 +1,5 @@
-import { cutOut } from './cut-out.ts'
-import type { WorkerImage, WorkerRequest, WorkerResult } from './messages.ts'
-import { getUpscaleSession } from './sessions.ts'
-import { upscale } from './upscale.ts'
+import { handleRequest } from './jobs.ts'
 
 // Without the main process nobody is left to take an answer.
 process.on('disconnect', () => process.exit())
-
-process.on('message', (request: WorkerRequest) => {
-  if (request.type === 'run') void reply(request.id, cutOut(request))
-  if (request.type === 'upscale') {
-    const loadSession = () => getUpscaleSession(request.modelPath)
-    void reply(request.id, upscale(request.sourcePath, request.scale, loadSession))
-  }
-})
-
-async function reply(id: number, job: Promise<WorkerImage>): Promise<void> {
-  try {
-    send({ type: 'result', id, ok: true, ...(await job) })
-  } catch (error) {
-    send({ type: 'result', id, ok: false, error: error instanceof Error ? error.message : String(error) })
-  }
-}
-
-function send(result: WorkerResult): void {
-  process.send?.(result)
-}
+process.on('message', handleRequest)

@@ -34,7 +34,7 @@ async function measureTime(): Promise<void> {
     for (let count = 0; count < tiles; count += 1) await runOnImage(session, tile, 192, 192)
   }
   const worker = createWorkerProcess()
-  const upscale = () => worker.run({ type: 'upscale', modelPath, sourcePath, scale: 4 })
+  const upscale = () => worker.requestWithRetry({ type: 'upscale', modelPath, sourcePath, scale: 4 })
   await paintSource(100, 100)
   await upscale()
   await bare()
@@ -62,7 +62,7 @@ async function measureMemory(): Promise<void> {
       child.process = startChildProcess(new URL('../../src/worker/worker.ts', import.meta.url))
       return child.process
     })
-    await worker.run({ type: 'upscale', modelPath, sourcePath, scale: 4 })
+    await worker.requestWithRetry({ type: 'upscale', modelPath, sourcePath, scale: 4 })
     peaks.upscaled.push(peakBytes(child.process?.pid))
     worker.stop()
     const holder = startChildProcess(new URL('./hold-pixels.ts', import.meta.url))

@@ -7,7 +7,7 @@ import sharp from 'sharp'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 import { brokenModel, upscalingModel } from '#stand-ins/local-models.ts'
 import { getSession, runOnImage } from '#worker/sessions.ts'
-import { tileParts, upscale } from '#worker/upscale.ts'
+import { keptSpan, tileStarts, upscale } from '#worker/upscale.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'lunet-upscale-'))
 after(() => rmSync(folder, { recursive: true, force: true }))
@@ -55,12 +55,18 @@ test('tiles join without a seam: the result is that of the whole image at once',
 })
 
 test('neighbouring tiles meet in the middle of their overlap', () => {
-  assert.deepEqual(tileParts(100, 100), [{ start: 0, from: 0, to: 100 }])
-  assert.deepEqual(tileParts(500, 192), [
-    { start: 0, from: 0, to: 176 },
-    { start: 160, from: 16, to: 170 },
-    { start: 308, from: 22, to: 192 },
-  ])
+  assert.deepEqual(tileStarts(100, 100), [0])
+  assert.deepEqual(keptSpan([0], 0, 100), { from: 0, to: 100 })
+  const starts = tileStarts(500, 192)
+  assert.deepEqual(starts, [0, 160, 308])
+  assert.deepEqual(
+    starts.map((_, index) => keptSpan(starts, index, 192)),
+    [
+      { from: 0, to: 176 },
+      { from: 16, to: 170 },
+      { from: 22, to: 192 },
+    ],
+  )
 })
 
 test('sizes, formats and orientation of the result', async () => {

@@ -43,7 +43,9 @@ export async function finishNativeTransparent(image: Uint8Array, autoCrop = true
   return finished.png().toBuffer()
 }
 
-async function readAlpha(image: Uint8Array): Promise<Pixels & { seeThrough: boolean; bounds: Box | null }> {
+export async function readAlpha(
+  image: Uint8Array,
+): Promise<Pixels & { seeThrough: boolean; bounds: Box | null }> {
   const pixels = await readPixels(image)
   const { data, width, height } = pixels
   const alpha = new Uint8Array(width * height)

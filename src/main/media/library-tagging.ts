@@ -93,7 +93,7 @@ export async function measureColors(path: string): Promise<MediaColor[]> {
 }
 
 /** Null when the model could not be asked: no key, no credits, no answer in time. */
-async function askTobrin(
+export async function askTobrin(
   fileName: string,
   taskKey: string,
 ): Promise<Pick<MediaTags, 'subjects' | 'medium'> | null> {

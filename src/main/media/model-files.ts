@@ -40,14 +40,14 @@ async function downloadIfMissing(key: ModelKey): Promise<void> {
 }
 
 /** Only a file with the right digest ever gets its final name, so its size is all there is to look at. */
-async function isDownloaded(key: ModelKey): Promise<boolean> {
+export async function isDownloaded(key: ModelKey): Promise<boolean> {
   return stat(modelPath(key)).then(
     (file) => file.size > 0,
     () => false,
   )
 }
 
-async function downloadModel(source: LocalModelSource, target: string): Promise<void> {
+export async function downloadModel(source: LocalModelSource, target: string): Promise<void> {
   const partial = `${target}.part`
   try {
     await mkdir(dirname(target), { recursive: true })
@@ -85,7 +85,7 @@ async function fetchToFile(url: string, path: string): Promise<void> {
   }
 }
 
-async function sha256Of(path: string): Promise<string> {
+export async function sha256Of(path: string): Promise<string> {
   const hash = createHash('sha256')
   await pipeline(createReadStream(path), hash)
   return hash.digest('hex')

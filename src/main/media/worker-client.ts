@@ -1,7 +1,7 @@
 import type { CutoutQuality } from '#shared/cutout-recipe.ts'
 import { KEY_COLOR, type Rgb } from '#shared/key-colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
-import type { EncodedFormat } from '#worker/messages.ts'
+import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { ensureModel, modelPath, type ModelKey } from './model-files.ts'
 import { createWorkerProcess } from './worker-process.ts'
@@ -23,10 +23,8 @@ export interface UpscaleResult {
   format: EncodedFormat
 }
 
-const worker = createWorkerProcess()
-
-/** For the end of the application. */
-export const stopWorker = worker.stop
+/** `stopWorker` is for the end of the application. */
+export const { getWorker, request, requestWithRetry, stop: stopWorker } = createWorkerProcess()
 
 let lastJob: Promise<unknown> = Promise.resolve()
 
@@ -59,18 +57,16 @@ export function enqueueRemoval(
   return enqueue(() => removeBackgroundFromPath(sourcePath, autoCrop, quality, keyColor))
 }
 
-async function removeBackgroundFromPath(
+export async function removeBackgroundFromPath(
   sourcePath: string,
   autoCrop: boolean,
   quality: CutoutQuality,
   keyColor: Rgb | null,
 ): Promise<CutoutResult> {
   const startedAt = performance.now()
-  const { model, refine } = QUALITY[quality]
   try {
-    await ensureModel(model)
-    const job = { type: 'run', modelPath: modelPath(model), sourcePath, autoCrop, refine, keyColor } as const
-    const answer = await worker.run(job)
+    await ensureModel(QUALITY[quality].model)
+    const answer = await dispatch(sourcePath, autoCrop, quality, keyColor)
     if (!answer.ok) return { ok: false, error: answer.error }
     const { png, width, height } = answer
     return { ok: true, data: Buffer.from(png), width, height, elapsedMs: performance.now() - startedAt }
@@ -79,11 +75,33 @@ async function removeBackgroundFromPath(
   }
 }
 
+export function dispatch(
+  sourcePath: string,
+  autoCrop: boolean,
+  quality: CutoutQuality,
+  keyColor: Rgb | null,
+): Promise<WorkerAnswer> {
+  const { model, refine } = QUALITY[quality]
+  return requestWithRetry({
+    type: 'run',
+    modelPath: modelPath(model),
+    sourcePath,
+    autoCrop,
+    refine,
+    keyColor,
+  })
+}
+
 /** Enlarges any image file when its turn comes. */
 export function upscaleImage(sourcePath: string, scale: UpscaleScale): Promise<UpscaleResult> {
   return enqueue(async () => {
     await ensureModel('upscale')
-    const answer = await worker.run({ type: 'upscale', modelPath: modelPath('upscale'), sourcePath, scale })
+    const answer = await requestWithRetry({
+      type: 'upscale',
+      modelPath: modelPath('upscale'),
+      sourcePath,
+      scale,
+    })
     if (!answer.ok) throw new Error(answer.error)
     const { png, width, height, format = 'png' } = answer
     return { data: Buffer.from(png), width, height, format }

@@ -29,8 +29,11 @@ const PROGRAM = new URL(
 export type WorkerJob = Omit<WorkerRunRequest, 'id'> | Omit<WorkerUpscaleRequest, 'id'>
 
 export interface WorkerProcess {
-  /** Starts the process if it isn't running. A job that a crash interrupted is sent once more. */
-  run: (job: WorkerJob) => Promise<WorkerAnswer>
+  /** The running process, or a new one. */
+  getWorker: () => ChildProcess
+  request: (job: WorkerJob) => Promise<WorkerAnswer>
+  /** A job that a crash interrupted is sent once more. */
+  requestWithRetry: (job: WorkerJob) => Promise<WorkerAnswer>
   /** Ends the process and whatever it was doing. The next job starts a new one. */
   stop: () => void
 }
@@ -44,7 +47,7 @@ export function createWorkerProcess(
   let idleTimer: NodeJS.Timeout | undefined
   let lastId = 0
 
-  function runningProcess(): ChildProcess {
+  function getWorker(): ChildProcess {
     if (current) return current
     const started = start()
     // An open request keeps the application awake by its deadline; an idle worker must not.
@@ -69,7 +72,7 @@ export function createWorkerProcess(
   function request(job: WorkerJob): Promise<WorkerAnswer> {
     lastId += 1
     const id = lastId
-    const child = runningProcess()
+    const child = getWorker()
     return new Promise((resolve, reject) => {
       const deadline = setTimeout(() => {
         if (child === current)
@@ -111,7 +114,9 @@ export function createWorkerProcess(
   }
 
   return {
-    async run(job) {
+    getWorker,
+    request,
+    async requestWithRetry(job) {
       const answer = await request(job)
       return !answer.ok && answer.crashed ? request(job) : answer
     },

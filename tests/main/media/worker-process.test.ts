@@ -56,7 +56,7 @@ function startWorker({ crashes = 0, limits = WORKER_LIMITS } = {}) {
 }
 
 test('one process does one job after the other and says when it fails', async () => {
-  const { run, started } = startWorker()
+  const { requestWithRetry: run, started } = startWorker()
   const answer = await run(upscale)
   assert.ok(answer.ok && answer.format === 'jpeg')
   assert.deepEqual([answer.width, answer.height], [600, 400])
@@ -68,18 +68,18 @@ test('one process does one job after the other and says when it fails', async ()
 
 test('a job whose process crashed is sent once more, and not again', async () => {
   const recovering = startWorker({ crashes: 1 })
-  assert.equal((await recovering.run(cutOut)).ok, true)
+  assert.equal((await recovering.requestWithRetry(cutOut)).ok, true)
   assert.equal(recovering.started.length, 2)
   const doomed = startWorker({ crashes: 2 })
-  const answer = await doomed.run(cutOut)
+  const answer = await doomed.requestWithRetry(cutOut)
   assert.equal(answer.ok ? '' : answer.error, 'Background removal worker stopped.')
   assert.equal(doomed.started.length, 2)
-  assert.equal((await doomed.run(cutOut)).ok, true)
+  assert.equal((await doomed.requestWithRetry(cutOut)).ok, true)
 })
 
 test('a job past its time ends with its process, is not repeated, and does not hold up the next', async () => {
   const limits = { ...WORKER_LIMITS, timeoutMs: { run: 60_000, upscale: 1_500 } }
-  const { run, started } = startWorker({ limits })
+  const { requestWithRetry: run, started } = startWorker({ limits })
   assert.deepEqual(await run(endless), { ok: false, error: 'Upscaling took too long and was stopped.' })
   assert.equal(started.length, 1)
   if (started[0]!.exitCode === null && started[0]!.signalCode === null) await once(started[0]!, 'exit')
@@ -88,7 +88,7 @@ test('a job past its time ends with its process, is not repeated, and does not h
 })
 
 test('the process ends when nothing has been asked of it for a while, or at once on request', async () => {
-  const { run, stop, started } = startWorker({ limits: { ...WORKER_LIMITS, idleMs: 200 } })
+  const { requestWithRetry: run, stop, started } = startWorker({ limits: { ...WORKER_LIMITS, idleMs: 200 } })
   await run(cutOut)
   await once(started[0]!, 'exit')
   const interrupted = run(endless)
