@@ -55,7 +55,7 @@ export const MEDIA_TAG_BATCH = 200
 export const MEDIA_TAG_CHUNK_MAX = 25
 export const SUBJECT_MIN_PROBABILITY = 0.6
 export const MIN_COLOR_SHARE = 0.06
-const MAX_TAG_COLORS = 3
+export const MAX_TAG_COLORS = 3
 
 export const isMediaColor = memberOf(MEDIA_COLORS)
 export const isMediaSubject = memberOf(MEDIA_SUBJECTS)

@@ -1,8 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { normalizeLibrarySearchQuery } from '#shared/library-search.ts'
 import { useLibraryListing } from './use-library-listing.ts'
-
-export const SEARCH_DELAY_MS = 250
+import { LIBRARY_SEARCH_DELAY_MS } from './use-library-search.ts'
 
 /** Where the picker looks, in the order of its tabs. */
 export const PICKER_TABS = {
@@ -40,7 +39,7 @@ export function useLibraryPicker(options: () => PickerOptions) {
       clearTimeout(searchTimer)
       reset()
       const typing = nextQuery !== '' && previousQuery !== undefined && nextQuery !== previousQuery
-      if (typing) searchTimer = setTimeout(load, SEARCH_DELAY_MS)
+      if (typing) searchTimer = setTimeout(load, LIBRARY_SEARCH_DELAY_MS)
       else void load()
     },
     { immediate: true },

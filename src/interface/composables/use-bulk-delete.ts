@@ -1,0 +1,82 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { translate } from '../messages.ts'
+import { useMediaFiles } from './use-media-files.ts'
+
+interface BulkDeleteOptions {
+  /** The images on the page, in their order. */
+  imageNames: Readonly<Ref<readonly string[]>>
+  /** The files are gone: the page behind needs to follow. */
+  afterDeletion: (deleted: readonly string[]) => Promise<unknown>
+  showFailure: (text: string | null) => void
+}
+
+/** Selecting images of a library page and deleting them together. Call it while a component is set up. */
+export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDeleteOptions) {
+  const { deleteSavedFile } = useMediaFiles()
+  const selecting = ref(false)
+  const selected = ref<ReadonlySet<string>>(new Set())
+  const confirming = ref(false)
+  const deleting = ref(false)
+
+  const selectedNames = computed(() => imageNames.value.filter((name) => selected.value.has(name)))
+  const allSelected = computed(() => selectedNames.value.length === imageNames.value.length)
+
+  watch(imageNames, (names) => {
+    if (names.length === 0) leave()
+    else selected.value = new Set(selectedNames.value)
+  })
+
+  function leave(): void {
+    selecting.value = false
+    confirming.value = false
+    selected.value = new Set()
+  }
+
+  function toggle(name: string): void {
+    const others = [...selected.value].filter((other) => other !== name)
+    selected.value = new Set(selected.value.has(name) ? others : [...others, name])
+  }
+
+  async function deleteSelected(): Promise<void> {
+    const names = selectedNames.value
+    deleting.value = true
+    showFailure(null)
+    const failures = new Map<string, string>()
+    for (const name of names) {
+      const answer = await deleteSavedFile(name).catch((cause: unknown) => ({
+        ok: false as const,
+        error: cause instanceof Error ? cause.message : '',
+      }))
+      if (!answer.ok) failures.set(name, answer.error || translate('common.deleteFailed'))
+    }
+    const deleted = names.filter((name) => !failures.has(name))
+    if (deleted.length > 0) await afterDeletion(deleted)
+    confirming.value = false
+    deleting.value = false
+    if (failures.size === 0) leave()
+    else keepFailed(failures)
+  }
+
+  function keepFailed(failures: ReadonlyMap<string, string>): void {
+    selected.value = new Set(failures.keys())
+    const [only] = failures
+    showFailure(
+      only && failures.size === 1
+        ? only.join(': ')
+        : translate('library.bulkDeleteFailed', { count: failures.size }),
+    )
+  }
+
+  return {
+    selecting,
+    selected,
+    selectedNames,
+    allSelected,
+    confirming,
+    deleting,
+    toggle,
+    leave,
+    toggleAll: () => (selected.value = new Set(allSelected.value ? [] : imageNames.value)),
+    deleteSelected,
+  }
+}
