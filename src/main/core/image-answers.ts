@@ -14,7 +14,11 @@ export interface InlineImage {
 /** The first image of an answer, as an address or a data URL. */
 export function extractOpenRouterImageUrl(body: unknown): string | null {
   const image = extractOpenRouterImage(body)
-  return typeof image === 'object' && image ? `data:${image.mediaType};base64,${image.base64}` : image
+  return typeof image === 'object' && image ? dataUrlFromB64(image.base64, image.mediaType) : image
+}
+
+export function dataUrlFromB64(base64: string, mediaType: string | null): string {
+  return `data:${mediaTypeOf(base64, mediaType)};base64,${base64}`
 }
 
 /** Images come in a list or attached to a message. */
@@ -126,9 +130,9 @@ function decodeInlineImage({ mediaType, base64 }: InlineImage): DownloadedImage 
   return { buffer: Buffer.from(base64, 'base64'), ext: extFromMime(mediaType) }
 }
 
-async function downloadRemoteImage(
+export async function downloadRemoteImage(
   url: string,
-  { timeoutMs = OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS, backoffMs = DOWNLOAD_BACKOFF_MS }: DownloadTimes,
+  { timeoutMs = OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS, backoffMs = DOWNLOAD_BACKOFF_MS }: DownloadTimes = {},
 ): Promise<DownloadedImage> {
   const deadline = Date.now() + timeoutMs
   for (let attempt = 0; ; attempt += 1) {
