@@ -95,7 +95,8 @@ export function migrateGeneratedImages(): void {
     `CREATE INDEX IF NOT EXISTS idx_generated_order ON generated_images (order_id);
      CREATE INDEX IF NOT EXISTS idx_generated_fingerprint ON generated_images (request_fingerprint, created_at DESC);
      CREATE INDEX IF NOT EXISTS idx_generated_orchestration ON generated_images (orchestration_id, created_at DESC);
-     CREATE INDEX IF NOT EXISTS idx_generated_file_name ON generated_images (file_name)`,
+     CREATE INDEX IF NOT EXISTS idx_generated_file_name ON generated_images (file_name);
+     CREATE INDEX IF NOT EXISTS idx_generated_status ON generated_images (status, created_at)`,
   )
 }
 
@@ -231,8 +232,8 @@ export function logRetentionCutoff(now: number): number {
 export function pruneOldLogRows(now = Date.now()): number {
   const { changes } = getDatabase()
     .prepare(
-      `DELETE FROM generated_images WHERE created_at < ? AND status NOT IN ('processing', 'unsettled')
-         AND NOT (status = 'completed' AND file_name IS NOT NULL)`,
+      `DELETE FROM generated_images WHERE created_at < ? AND (status IN ('failed', 'deleted', 'dismissed')
+         OR (file_name IS NULL AND status NOT IN ('processing', 'unsettled')))`,
     )
     .run(logRetentionCutoff(now))
   return Number(changes)
