@@ -1,4 +1,4 @@
-import { nextTick, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
@@ -33,7 +33,7 @@ export function useGenerationFeed() {
     if (answer.ok) followRunning(answer.images)
   }
 
-  async function loadOlder(container: HTMLElement): Promise<void> {
+  async function loadOlder(): Promise<void> {
     const [oldest] = blocks.value
     const beforeCreatedAt = oldest?.generation?.createdAt
     if (isLoadingMore.value || !hasMore.value || !oldest || !beforeCreatedAt) return
@@ -45,15 +45,10 @@ export function useGenerationFeed() {
         beforeId: oldest.id,
       })
       if (!answer.ok) return
-      const older = answer.images.filter(({ id }) => !hasBlock(id))
-      // Measured as late as this, because the user may have scrolled on meanwhile.
-      const fromBottom = container.scrollHeight - container.scrollTop
       hasMore.value = answer.hasMore
-      isLoadingMore.value = false
+      const older = answer.images.filter(({ id }) => !hasBlock(id))
       blocks.value = [...blocksOf(older), ...blocks.value]
       followRunning(older)
-      await nextTick()
-      container.scrollTop = container.scrollHeight - fromBottom
     } finally {
       isLoadingMore.value = false
     }
@@ -62,35 +57,12 @@ export function useGenerationFeed() {
   /** Older images arrive as the user scrolls up. Answers a function that ends it. */
   function attachScrollRoot(container: HTMLElement | null | undefined): () => void {
     if (!container) return () => {}
-    let isReady = false
-    let isFetching = false
     const detached = new AbortController()
-
-    async function loadNearTop(root: HTMLElement): Promise<void> {
-      if (!isReady || isFetching || isLoadingMore.value || root.scrollTop >= LOAD_OLDER_WITHIN_PX) return
-      isFetching = true
-      await loadOlder(root).finally(() => (isFetching = false))
+    const loadNearTop = () => {
+      if (distanceFromTop(container) < LOAD_OLDER_WITHIN_PX) void loadOlder()
     }
-
-    async function startAtBottom(root: HTMLElement): Promise<void> {
-      if (blocks.value.length > 0) {
-        await nextTick()
-        scrollFeedToBottom(root)
-        await nextFrame()
-        await nextFrame()
-      }
-      isReady = !detached.signal.aborted
-    }
-
-    container.addEventListener('scroll', () => void loadNearTop(container), {
-      passive: true,
-      signal: detached.signal,
-    })
-    void startAtBottom(container)
-    return () => {
-      isReady = false
-      detached.abort()
-    }
+    container.addEventListener('scroll', loadNearTop, { passive: true, signal: detached.signal })
+    return () => detached.abort()
   }
 
   async function enqueueGeneration(submit: PromptSubmit): Promise<IpcResult> {
@@ -171,14 +143,16 @@ export function useGenerationFeed() {
   }
 }
 
+/**
+ * The feed's container grows upwards (`flex-col-reverse`): its scroll position counts from the bottom, so that it
+ * opens there and nothing moves when older images join above.
+ */
 function scrollFeedToBottom(container: HTMLElement): void {
-  container.scrollTop = container.scrollHeight - container.clientHeight
+  container.scrollTop = 0
 }
 
-function nextFrame(): Promise<unknown> {
-  return new Promise((resolve) => {
-    requestAnimationFrame(resolve)
-  })
+function distanceFromTop({ scrollTop, scrollHeight, clientHeight }: HTMLElement): number {
+  return scrollHeight - clientHeight + scrollTop
 }
 
 function batchRequestOf(submit: PromptSubmit): GenerationBatchRequest {

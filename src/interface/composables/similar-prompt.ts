@@ -1,0 +1,72 @@
+import type { Brand } from '#shared/brands.ts'
+import type { Character } from '#shared/characters.ts'
+import type { Style } from '#shared/styles.ts'
+import type { FeedGeneration } from './feed-blocks.ts'
+import type { PromptRerun } from './use-prompt-rerun.ts'
+
+export interface CreativeLists {
+  brands: Pick<Brand, 'id' | 'logoFileName'>[]
+  styles: Pick<Style, 'id' | 'sheetFileName'>[]
+  characters: Pick<Character, 'id' | 'versions'>[]
+}
+
+/** What the prompt box needs to make another image like this one. */
+export function similarPrompt(generation: FeedGeneration, lists: CreativeLists): PromptRerun {
+  const { prompt, aspectRatio, referenceFileNames, promptBar } = generation
+  const modelId = generation.modelId.trim()
+  const style = styleOf(generation, lists.styles)
+  const character = characterIn(referenceFileNames, lists.characters)
+  const common = {
+    prompt,
+    aspectRatio,
+    ...(modelId && { modelId }),
+    characterId: character?.id ?? null,
+    styleId: style?.id ?? null,
+  }
+  if (promptBar) {
+    const brand = lists.brands.find(({ id }) => id === promptBar.brandId)
+    return {
+      ...common,
+      referenceFileNames: promptBar.referenceFileNames,
+      brandId: brand?.id ?? null,
+      attachBrandLogo: brand !== undefined && promptBar.attachBrandLogo,
+    }
+  }
+
+  // Records from before the snapshot: everything that the studio added itself is taken out again.
+  const isReference = (name: string | null) => name !== null && referenceFileNames.includes(name)
+  const brands = lists.brands.filter(({ id }) => generation.brandIds.includes(id))
+  const brand = brands.find(({ logoFileName }) => isReference(logoFileName)) ?? brands[0]
+  const added = new Set([
+    ...(character?.versions ?? []).flatMap(({ faceFileName, bodyFileName }) => [faceFileName, bodyFileName]),
+    ...brands.map(({ logoFileName }) => logoFileName),
+    style?.sheetFileName,
+  ])
+  return {
+    ...common,
+    referenceFileNames: referenceFileNames.filter((name) => !added.has(name)),
+    brandId: brand?.id ?? null,
+    attachBrandLogo: brand !== undefined && isReference(brand.logoFileName),
+  }
+}
+
+export function styleOf<SomeStyle extends Pick<Style, 'id' | 'sheetFileName'>>(
+  { promptBar, referenceFileNames }: FeedGeneration,
+  styles: SomeStyle[],
+): SomeStyle | undefined {
+  if (promptBar) return styles.find(({ id }) => id === promptBar.styleId)
+  const last = referenceFileNames.at(-1)
+  return last === undefined ? undefined : styles.find(({ sheetFileName }) => sheetFileName === last)
+}
+
+function characterIn<SomeCharacter extends Pick<Character, 'id' | 'versions'>>(
+  fileNames: string[],
+  characters: SomeCharacter[],
+): SomeCharacter | undefined {
+  return characters.find(({ versions }) =>
+    versions.some(
+      ({ faceFileName, bodyFileName }) =>
+        fileNames.includes(faceFileName) && fileNames.includes(bodyFileName),
+    ),
+  )
+}
