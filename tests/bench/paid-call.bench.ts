@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
-import { extractOpenRouterImageUrl } from '#main/core/image-answers.ts'
+import { extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
@@ -32,7 +32,7 @@ async function buyImage(): Promise<void> {
       return data
     },
   )
-  assert.ok(call.ok && extractOpenRouterImageUrl(call.data))
+  assert.ok(call.ok && extractOpenRouterImage(call.data))
   settlePaidCall(call.logRowId, { ok: true })
 }
 

@@ -3,47 +3,43 @@ import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation-rules.t
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
-import { ownTurn } from './own-turn.ts'
 
-/** An image inside the answer. Joined to a data URL, its megabytes would be copied once more. */
+/** An image that came inside the answer. */
 export interface InlineImage {
   mediaType: string
-  base64: string
+  data: Buffer
 }
 
 /** The first image of an answer, as an address or a data URL. */
 export function extractOpenRouterImageUrl(body: unknown): string | null {
   const image = extractOpenRouterImage(body)
-  return typeof image === 'object' && image ? dataUrlFromB64(image.base64, image.mediaType) : image
+  if (typeof image === 'string' || !image) return image
+  return dataUrlFromB64(image.data.toString('base64'), image.mediaType)
 }
 
-export function dataUrlFromB64(base64: string, mediaType: string | null): string {
-  return `data:${mediaTypeOf(base64, mediaType)};base64,${base64}`
+export function dataUrlFromB64(base64: string, mediaType: unknown): string {
+  const start = Buffer.from(base64.slice(0, 48), 'base64')
+  return `data:${mediaTypeOf(start, mediaType)};base64,${base64}`
 }
 
-/** Images come in a list or attached to a message. */
+/** The same without turning a large image into text. Images come in a list or attached to a message. */
 export function extractOpenRouterImage(body: unknown): InlineImage | string | null {
   if (!isRecord(body)) return null
   const image = firstRecord(body['data'])
   const url = trimmedText(image?.['url'])
   if (url) return url
-  const base64 = image?.['b64_json']
-  if (typeof base64 === 'string' && base64 !== '') {
-    return { mediaType: mediaTypeOf(base64, image?.['media_type']), base64 }
-  }
+  const inline = image?.['b64_json']
+  if (Buffer.isBuffer(inline)) return { mediaType: mediaTypeOf(inline, image?.['media_type']), data: inline }
+  if (typeof inline === 'string' && inline !== '') return dataUrlFromB64(inline, image?.['media_type'])
   const attached = firstRecord(firstMessage(body)?.['images'])
   return urlInside(attached?.['image_url']) ?? urlInside(attached?.['imageUrl'])
 }
 
 /** Models don't always say what they drew: then the first bytes tell. */
-function mediaTypeOf(base64: string, told: unknown): string {
-  return typeof told === 'string' && told.startsWith('image/') ? told : sniffMediaType(base64)
-}
-
-function sniffMediaType(base64: string): string {
-  const start = Buffer.from(base64.slice(0, 48), 'base64')
-  if (/<svg|<\?xml/.test(start.toString('utf8'))) return 'image/svg+xml'
-  return start[0] === 0xff && start[1] === 0xd8 ? 'image/jpeg' : 'image/png'
+function mediaTypeOf(image: Buffer, told: unknown): string {
+  if (typeof told === 'string' && told.startsWith('image/')) return told
+  if (/<svg|<\?xml/.test(image.toString('utf8', 0, 36))) return 'image/svg+xml'
+  return image[0] === 0xff && image[1] === 0xd8 ? 'image/jpeg' : 'image/png'
 }
 
 /** Why an answer holds no image, in the words of the service or the model. */
@@ -110,24 +106,18 @@ export async function downloadImage(
   image: InlineImage | string,
   times: DownloadTimes = {},
 ): Promise<DownloadedImage> {
-  if (typeof image === 'string' && !image.startsWith('data:image/')) return downloadRemoteImage(image, times)
-  await ownTurn()
-  return decodeInlineImage(typeof image === 'string' ? splitDataUrl(image) : image)
+  if (typeof image !== 'string') return { buffer: image.data, ext: extFromMime(image.mediaType) }
+  return image.startsWith('data:image/') ? decodeDataUrl(image) : downloadRemoteImage(image, times)
 }
 
-function splitDataUrl(url: string): InlineImage {
+function decodeDataUrl(url: string): DownloadedImage {
   const comma = url.indexOf(',')
-  const [, mediaType = ''] = /^data:(.*);base64$/.exec(url.slice(0, comma)) ?? []
-  return { mediaType, base64: url.slice(comma + 1) }
-}
-
-function decodeInlineImage({ mediaType, base64 }: InlineImage): DownloadedImage {
-  // `includes` needs a hundredth of the time that a pattern takes on megabytes.
-  const broken = !base64 || base64.includes('\n') || base64.includes('\r')
-  if (broken || !/^image\/[a-z0-9.+-]+$/i.test(mediaType)) {
+  const [, type] = /^data:(image\/[a-z0-9.+-]+);base64$/i.exec(url.slice(0, comma)) ?? []
+  const base64 = url.slice(comma + 1)
+  if (!type || !base64 || /[\r\n]/.test(base64)) {
     throw new Error('Invalid data URL returned from OpenRouter')
   }
-  return { buffer: Buffer.from(base64, 'base64'), ext: extFromMime(mediaType) }
+  return { buffer: Buffer.from(base64, 'base64'), ext: extFromMime(type) }
 }
 
 export async function downloadRemoteImage(

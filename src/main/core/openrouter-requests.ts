@@ -1,6 +1,6 @@
 import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation-rules.ts'
-import { parseJsonOrNull } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
+import { parseAnswerWithImage } from './image-in-json.ts'
 import { serviceOrigin } from './origins.ts'
 import { ownTurn } from './own-turn.ts'
 
@@ -43,11 +43,11 @@ export async function postToOpenRouter(
   { headers, body, timeoutMs }: { headers: Record<string, string>; body: string; timeoutMs: number },
 ): Promise<OpenRouterAnswer> {
   const response = await fetchWithTimeout(url, { method: 'POST', headers, body, timeoutMs })
-  const bytes = Buffer.from(await response.arrayBuffer())
+  const pieces: Uint8Array[] = []
+  for await (const piece of response.body ?? []) pieces.push(piece)
   await ownTurn()
-  const text = bytes.toString('utf8')
-  const answer = parseJsonOrNull(text)
-  // An image's text is as large as the image: it mustn't live on beside the parsed answer.
-  const rawText = answer === null ? text.trim().slice(0, RAW_TEXT_LENGTH) : null
+  const bytes = Buffer.concat(pieces)
+  const answer = parseAnswerWithImage(bytes)
+  const rawText = answer === null ? bytes.toString('utf8').trim().slice(0, RAW_TEXT_LENGTH) : null
   return { ok: response.ok, status: response.status, body: answer, rawText }
 }

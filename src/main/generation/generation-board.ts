@@ -1,6 +1,6 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase, statement } from '#main/core/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
@@ -49,13 +49,11 @@ export function listGeneratedImages({ limit, beforeCreatedAt, beforeId = '' }: B
 } {
   const size = pageSize(limit)
   const before = Number.isFinite(beforeCreatedAt) ? Number(beforeCreatedAt) : Number.MAX_SAFE_INTEGER
-  const rows = getDatabase()
-    .prepare(
-      `SELECT * FROM generated_images
-       WHERE created_at <= :before AND (created_at < :before OR id < :beforeId) AND ${BOARD_VISIBLE}
-       ORDER BY created_at DESC, id DESC LIMIT :rows`,
-    )
-    .all({ before, beforeId, rows: size + 1 })
+  const rows = statement(
+    `SELECT * FROM generated_images
+     WHERE created_at <= :before AND (created_at < :before OR id < :beforeId) AND ${BOARD_VISIBLE}
+     ORDER BY created_at DESC, id DESC LIMIT :rows`,
+  ).all({ before, beforeId, rows: size + 1 })
   const images = rows.slice(0, size).map((row) => toDto(row as unknown as GeneratedImageRow))
   return { images: images.toReversed(), hasMore: rows.length > size }
 }

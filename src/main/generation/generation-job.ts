@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { getAdminModelById } from '#main/core/admin-models.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
-import { getDatabase, inTransaction } from '#main/core/database.ts'
+import { inTransaction, statement } from '#main/core/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
@@ -81,9 +81,7 @@ function configuredResolution(resolution: string | null | undefined): string | n
 
 async function storeImage(row: GeneratedImageRow, { data, aspectRatio }: ImageAnswer): Promise<void> {
   if (aspectRatio !== row.aspect_ratio) {
-    getDatabase()
-      .prepare('UPDATE generated_images SET aspect_ratio = ? WHERE id = ?')
-      .run(aspectRatio, row.id)
+    statement('UPDATE generated_images SET aspect_ratio = ? WHERE id = ?').run(aspectRatio, row.id)
   }
   const imageUrl = extractOpenRouterImage(data)
   if (!imageUrl) throw new Error(extractOpenRouterFailureReason(data) || 'OpenRouter returned no image data.')
@@ -116,12 +114,10 @@ function completeRecord(
   { outputFormat, aspectRatio }: { outputFormat: string; aspectRatio: string },
 ): void {
   inTransaction(() => {
-    getDatabase()
-      .prepare(
-        `UPDATE generated_images SET file_name = ?, output_format = ?, aspect_ratio = ?, error = NULL, updated_at = ?
-         WHERE id = ?`,
-      )
-      .run(file.fileName, outputFormat, aspectRatio, Date.now(), row.id)
+    statement(
+      `UPDATE generated_images SET file_name = ?, output_format = ?, aspect_ratio = ?, error = NULL, updated_at = ?
+       WHERE id = ?`,
+    ).run(file.fileName, outputFormat, aspectRatio, Date.now(), row.id)
     settlePaidCall(row.id, { ok: true })
   })
 }

@@ -4,7 +4,7 @@ import {
   normalizeBrandIds,
   parseReferenceFileNames,
 } from '#main/core/cost-log.ts'
-import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase, statement } from '#main/core/database.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import {
   type GenerationRecord,
@@ -142,15 +142,15 @@ export function getGeneratedImage(id: string): GenerationRecord | null {
 
 /** The newest record of a media file. */
 export function getGeneratedImageByFileName(fileName: string): GenerationRecord | null {
-  const row = getDatabase()
-    .prepare('SELECT * FROM generated_images WHERE file_name = ? ORDER BY created_at DESC LIMIT 1')
-    .get(sanitizeFileName(fileName))
+  const row = statement(
+    'SELECT * FROM generated_images WHERE file_name = ? ORDER BY created_at DESC LIMIT 1',
+  ).get(sanitizeFileName(fileName))
   return row ? toDto(row as unknown as GeneratedImageRow) : null
 }
 
 /** The whole row, for the code that works on it. */
 export function readGeneratedImageRow(id: string): GeneratedImageRow | null {
-  const row = getDatabase().prepare('SELECT * FROM generated_images WHERE id = ?').get(id)
+  const row = statement('SELECT * FROM generated_images WHERE id = ?').get(id)
   return (row as unknown as GeneratedImageRow | undefined) ?? null
 }
 
