@@ -40,10 +40,11 @@ function listUnsettled(openSince: number): AbandonedCall[] {
   const rows = getDatabase()
     .prepare(
       `SELECT ${ABANDONED_COLUMNS} FROM generated_images
-       WHERE status = 'unsettled' OR (status = 'processing' AND updated_at < ?)
-         OR (settled_at IS NULL AND cost_usd IS NULL AND model_id NOT LIKE 'local/%' AND (
+       WHERE settled_at IS NULL AND (
+         status = 'unsettled' OR (status = 'processing' AND updated_at < ?)
+         OR (cost_usd IS NULL AND model_id NOT LIKE 'local/%' AND (
            (status IN ('failed', 'dismissed') AND error = ?)
-           OR (status = 'dismissed' AND (error = ? OR error_category = 'timeout'))))`,
+           OR (status = 'dismissed' AND (error = ? OR error_category = 'timeout')))))`,
     )
     .all(openSince, CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR)
   return rows as unknown as AbandonedCall[]

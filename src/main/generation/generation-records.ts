@@ -96,7 +96,7 @@ export function migrateGeneratedImages(): void {
      CREATE INDEX IF NOT EXISTS idx_generated_fingerprint ON generated_images (request_fingerprint, created_at DESC);
      CREATE INDEX IF NOT EXISTS idx_generated_orchestration ON generated_images (orchestration_id, created_at DESC);
      CREATE INDEX IF NOT EXISTS idx_generated_file_name ON generated_images (file_name);
-     CREATE INDEX IF NOT EXISTS idx_generated_status ON generated_images (status, created_at)`,
+     CREATE INDEX IF NOT EXISTS idx_generated_open ON generated_images (status) WHERE settled_at IS NULL`,
   )
 }
 
@@ -210,13 +210,14 @@ export function failOrphanedGenerations(): number {
   const lostJobs = database
     .prepare(
       `UPDATE generated_images SET status = 'failed', error = ?, updated_at = ?, settled_at = ?
-       WHERE status = 'processing' AND model_id LIKE 'local/%' RETURNING id`,
+       WHERE status = 'processing' AND settled_at IS NULL AND model_id LIKE 'local/%' RETURNING id`,
     )
     .all(GENERATION_LOST_ERROR, now, now)
   for (const job of lostJobs) broadcastGenerationSettled(String(job['id']), 'failed')
   const openCalls = database
     .prepare(
-      `UPDATE generated_images SET status = 'unsettled', error = ?, updated_at = ? WHERE status = 'processing'`,
+      `UPDATE generated_images SET status = 'unsettled', error = ?, updated_at = ?
+       WHERE status = 'processing' AND settled_at IS NULL`,
     )
     .run(GENERATION_LOST_ERROR, now)
   const closed = lostJobs.length + Number(openCalls.changes)
@@ -232,8 +233,8 @@ export function logRetentionCutoff(now: number): number {
 export function pruneOldLogRows(now = Date.now()): number {
   const { changes } = getDatabase()
     .prepare(
-      `DELETE FROM generated_images WHERE created_at < ? AND (status IN ('failed', 'deleted', 'dismissed')
-         OR (file_name IS NULL AND status NOT IN ('processing', 'unsettled')))`,
+      `DELETE FROM generated_images WHERE created_at < ? AND status NOT IN ('processing', 'unsettled')
+         AND NOT (status = 'completed' AND file_name IS NOT NULL)`,
     )
     .run(logRetentionCutoff(now))
   return Number(changes)

@@ -86,8 +86,6 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   setGeneratedFileHook((_generationId, fileName, local) => {
     if (!local) tagGeneratedMediaFile(fileName)
   })
-  pruneOldLogRows()
-  setInterval(pruneOldLogRows, DAY_MS).unref()
   withoutBrandSettledBroadcast(failOrphanedBrandWork)
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
   configureErrorRecovery(() => refreshRuntimeState((event) => void broadcast('app:runtime-refreshed', event)))
@@ -100,6 +98,9 @@ async function runLaunchSequence(desktop: Promise<void>, security: RendererSecur
   launchState = 'ready'
   setupAppUpdate(security.handle)
   keepRunningAfterErrors()
+  // Now that the window is there: this looks through every record of an old library.
+  inBackground('[generation] pruning failed:', async () => pruneOldLogRows())
+  setInterval(pruneOldLogRows, DAY_MS).unref()
 }
 
 /** A failure that nobody caught must not take the images under way with it. */
