@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
 import { getMediaDirectory } from './media-folder.ts'
 
 export function migrateFavorites(): void {
@@ -46,13 +46,15 @@ export function pruneFavorites(isPresent: (fileName: string) => boolean): void {
   const folder = getMediaDirectory()
   const favorites = getDatabase().prepare('SELECT file_name, media_directory FROM favorites').all()
   const follow = getDatabase().prepare('UPDATE favorites SET media_directory = ? WHERE file_name = ?')
-  for (const row of favorites) {
-    const fileName = String(row['file_name'])
-    const isHere = row['media_directory'] === folder
-    if (isPresent(fileName)) {
-      if (!isHere) follow.run(folder, fileName)
-    } else if (isHere) {
-      removeFavorite(fileName)
+  inTransaction(() => {
+    for (const row of favorites) {
+      const fileName = String(row['file_name'])
+      const isHere = row['media_directory'] === folder
+      if (isPresent(fileName)) {
+        if (!isHere) follow.run(folder, fileName)
+      } else if (isHere) {
+        removeFavorite(fileName)
+      }
     }
-  }
+  })
 }

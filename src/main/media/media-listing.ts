@@ -39,11 +39,18 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<IpcRes
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
     const tags = readMediaTags()
 
-    const found = filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
+    const named = filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
+    const statuses = await statMediaFiles(folder, named)
+    // An empty file only holds a name: it is being written, or its writer was killed.
+    const found = named.filter((name) => statuses.get(name)?.size)
     const untagged = found.filter((name) => !tags.get(name)?.subjects)
-    const candidates = filterByTags(found, tags, payload?.tagFilter)
 
-    const entries = toEntries(candidates, await statMediaFiles(folder, candidates), new Set(favorites), tags)
+    const entries = toEntries(
+      filterByTags(found, tags, payload?.tagFilter),
+      statuses,
+      new Set(favorites),
+      tags,
+    )
     return {
       ok: true,
       ...pageOf(inOrder(entries, payload), payload),
@@ -133,8 +140,7 @@ function toEntries(
   const brandIds = mediaBrandIds()
   return names.flatMap((name) => {
     const status = statuses.get(name)
-    // An empty file only holds a name: it is being written, or its writer was killed.
-    if (!status?.size) return []
+    if (!status) return []
     const entry: MediaFileEntry = {
       name,
       ...status,

@@ -83,6 +83,7 @@ test('tags filter the list, files without them are offered for tagging', async (
   addFiles('a.png', 'b.png', 'c.png', 'other.png')
   writeMediaTags('a.png', { colors: ['red'], subjects: ['man'], medium: 'photo' })
   writeMediaTags('b.png', { colors: ['red'], subjects: null, medium: null })
+  writeFileSync(inFolder('being-written.png'), '')
   const { files, untaggedTotal, untaggedNext } = await list({
     rasterOnly: true,
     tagFilter: { colors: ['red'], subjects: ['man'] },
