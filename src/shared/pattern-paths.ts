@@ -94,7 +94,8 @@ export function contours(
       if (first > last) continue
       const cell = { x: lefts[column] ?? 0, y, step, topLeft, topRight, bottomRight, bottomLeft }
       for (let level = first; level <= last; level += 1) {
-        paths.set(level, (paths.get(level) ?? '') + crossCell(cell, level))
+        const way = crossCell(cell, level)
+        if (way) paths.set(level, (paths.get(level) ?? '') + way)
       }
     }
     upper = lower
@@ -110,7 +111,7 @@ interface FieldCell extends Point {
   bottomLeft: number
 }
 
-/** The level's way through one cell, from edge to edge in the order top, right, bottom, left. */
+/** The level's way through one cell, from edge to edge in the order top, right, bottom, left. Empty for none. */
 function crossCell(cell: FieldCell, level: number): string {
   const { x, y, step, topLeft, topRight, bottomRight, bottomLeft } = cell
   const [isTopLeft, isTopRight] = [topLeft < level, topRight < level]
@@ -131,5 +132,7 @@ function crossCell(cell: FieldCell, level: number): string {
     points.push(`${decimal(x)} ${decimal(y + ((level - topLeft) / (bottomLeft - topLeft)) * step)}`)
   }
   const [first, second, third, fourth] = points
+  // The level only touches the cell's corner.
+  if (!first) return ''
   return third ? `M${first}L${second}M${third}L${fourth}` : `M${first}L${second}`
 }

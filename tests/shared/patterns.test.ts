@@ -60,6 +60,9 @@ test('an exact pattern is drawn exactly, and the same recipe always alike', () =
   assert.equal(patternSvg(wild, 200, 100), patternSvg(structuredClone(wild), 200, 100))
   assert.notEqual(patternSvg(wild, 200, 100), patternSvg({ ...wild, seed: 8 }, 200, 100))
   assert.equal(buildPatternTile({ ...plain, motif: 'logo', logo: null }).body, '')
+  // Its rules run exactly through the places where the field is sampled.
+  const grid = buildPatternTile({ ...plain, motif: 'grid', size: 8, gap: 0, weight: 0.24 })
+  assert.match(grid.body, /^<path d="[ML\d. -]+"/)
   assert.ok(!patternSvg(plain, 10, 10, 1, '"><script>').includes('<script>'))
 })
 
