@@ -34,7 +34,7 @@ export interface WorkerProcess {
   request: (job: WorkerJob) => Promise<WorkerAnswer>
   /** A job that a crash interrupted is sent once more. */
   requestWithRetry: (job: WorkerJob) => Promise<WorkerAnswer>
-  /** Ends the process and whatever it was doing. The next job starts a new one. */
+  /** For the end of the application: the process goes, with whatever it was doing, and none comes after it. */
   stop: () => void
 }
 
@@ -46,6 +46,7 @@ export function createWorkerProcess(
   let current: ChildProcess | null = null
   let idleTimer: NodeJS.Timeout | undefined
   let lastId = 0
+  let stopped = false
 
   function getWorker(): ChildProcess {
     if (current) return current
@@ -69,7 +70,8 @@ export function createWorkerProcess(
     return started
   }
 
-  function request(job: WorkerJob): Promise<WorkerAnswer> {
+  async function request(job: WorkerJob): Promise<WorkerAnswer> {
+    if (stopped) return { ok: false, error: STOPPED }
     lastId += 1
     const id = lastId
     const child = getWorker()
@@ -121,6 +123,7 @@ export function createWorkerProcess(
       return !answer.ok && answer.crashed ? request(job) : answer
     },
     stop() {
+      stopped = true
       clearTimeout(idleTimer)
       end({ ok: false, error: STOPPED })
     },

@@ -87,7 +87,7 @@ test('a job past its time ends with its process, is not repeated, and does not h
   assert.equal(started.length, 2)
 })
 
-test('the process ends when nothing has been asked of it for a while, or at once on request', async () => {
+test('the process ends when nothing has been asked of it for a while, and for good with the application', async () => {
   const { requestWithRetry: run, stop, started } = startWorker({ limits: { ...WORKER_LIMITS, idleMs: 200 } })
   await run(cutOut)
   await once(started[0]!, 'exit')
@@ -95,5 +95,6 @@ test('the process ends when nothing has been asked of it for a while, or at once
   stop()
   assert.deepEqual(await interrupted, { ok: false, error: 'Background removal worker stopped.' })
   await once(started[1]!, 'exit')
+  assert.equal((await run(cutOut)).ok, false)
   assert.equal(started.length, 2)
 })
