@@ -6,10 +6,10 @@ import { isRecord, trimmedText } from '#shared/records.ts'
 import {
   getAdminModelById,
   listAdminModels,
-  readTierModelIds,
   refreshAdminModelsFromRemote,
   setAdminModelEnabled,
 } from './admin-models.ts'
+import { readTierModelIds } from './model-tiers.ts'
 
 export function registerAdminModelsIpc(handle: Handle): void {
   registerHandlers(handle, adminModelsMembers, {

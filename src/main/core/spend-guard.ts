@@ -1,15 +1,9 @@
-import { createHash } from 'node:crypto'
 import { parameterValues } from '#shared/admin-models.ts'
 import { TOBRIN_MODEL_ID } from '#shared/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import type { ErrorCategory } from '#shared/openrouter-errors.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
-import {
-  DEDUPE_WINDOW_MS,
-  MAX_CONCURRENT_GENERATIONS,
-  MCP_REQUEST_LIMIT,
-  MCP_REQUEST_WINDOW_MS,
-} from '#shared/spend-limits.ts'
+import { MAX_CONCURRENT_GENERATIONS, MCP_REQUEST_LIMIT, MCP_REQUEST_WINDOW_MS } from '#shared/spend-limits.ts'
 import { getAdminModelById, isModelCatalogueEmpty } from './admin-models.ts'
 import { broadcast } from './broadcast.ts'
 import { createSlots } from './call-slots.ts'
@@ -158,49 +152,6 @@ export function peekMcpRate(now = Date.now()): SendCheck {
 
 export function recordMcpRequest(now = Date.now()): void {
   mcpRequests.push(now)
-}
-
-export interface OrderParts {
-  modelId: string
-  prompt: string
-  aspectRatio?: string | null
-  outputFormat?: string | null
-  count?: number
-  referenceFileNames?: readonly string[]
-  /** Everything else that makes two orders differ. */
-  scope?: string | null
-}
-
-export function requestFingerprint(parts: OrderParts): string {
-  const text = [
-    parts.modelId.trim(),
-    parts.prompt.trim(),
-    parts.aspectRatio ?? '',
-    parts.outputFormat ?? '',
-    parts.count ?? 1,
-    (parts.referenceFileNames ?? []).join(','),
-    parts.scope ?? '',
-  ].join(' ')
-  return createHash('sha256').update(text).digest('hex').slice(0, 32)
-}
-
-const recentOrders = new Map<string, { at: number; jobIds: string[] }>()
-
-/** The records of an identical order a moment ago: a double click must not pay twice. */
-export function findRecentOrder(fingerprint: string, now = Date.now()): string[] | null {
-  forgetOldOrders(now)
-  return recentOrders.get(fingerprint)?.jobIds ?? null
-}
-
-export function rememberOrder(fingerprint: string, jobIds: string[], now = Date.now()): void {
-  recentOrders.set(fingerprint, { at: now, jobIds })
-  forgetOldOrders(now)
-}
-
-function forgetOldOrders(now: number): void {
-  for (const [fingerprint, order] of recentOrders) {
-    if (now - order.at > DEDUPE_WINDOW_MS) recentOrders.delete(fingerprint)
-  }
 }
 
 const slots = createSlots(MAX_CONCURRENT_GENERATIONS)

@@ -4,13 +4,8 @@ import { captureHandled } from '#main/core/capture-handled.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/core/cost-log.ts'
 import { getDatabase, inTransaction } from '#main/core/database.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import {
-  broadcastGuardTripped,
-  checkBeforeSend,
-  findRecentOrder,
-  rememberOrder,
-  requestFingerprint,
-} from '#main/core/spend-guard.ts'
+import { broadcastGuardTripped, checkBeforeSend } from '#main/core/spend-guard.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
 import { type GenerationSource, normalizePromptBar } from '#shared/generation-records.ts'

@@ -1,5 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { firstTierModelId } from '#main/core/admin-models.ts'
+import { firstTierModelId } from '#main/core/model-tiers.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { failureOf } from '#main/media/failure.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'

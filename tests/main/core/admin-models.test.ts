@@ -3,12 +3,11 @@ import { after, beforeEach, test } from 'node:test'
 import {
   getAdminModelById,
   listAdminModels,
-  listTierModelIds,
   migrateAdminModels,
-  readTierModelIds,
   refreshAdminModelsFromRemote,
   setAdminModelEnabled,
 } from '#main/core/admin-models.ts'
+import { listTierModelIds, readTierModelIds } from '#main/core/model-tiers.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 import { openTestStudio } from '../../support/studio.ts'

@@ -6,11 +6,9 @@ import {
   checkBeforeSend,
   checkMcpRate,
   checkModel,
-  findRecentOrder,
   recordKnownBalanceUsd,
-  rememberOrder,
-  requestFingerprint,
 } from '#main/core/spend-guard.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { close } = await openSpendingStudio()
