@@ -82,7 +82,7 @@ export function resolveTokenRanges(
   preferred: readonly TrackedRange[] = [],
 ): Map<string, MentionRange[]> {
   const resolved = new Map(tokens.filter(Boolean).map((token): [string, MentionRange[]] => [token, []]))
-  const found = mentionStarts(text).flatMap((start) =>
+  const found = findTokenRanges(text, '@').flatMap(({ start }) =>
     [...resolved.keys()]
       .filter((token) => text.startsWith(token, start) && isTokenEnd(characterAt(text, start + token.length)))
       .toSorted((a, b) => b.length - a.length)
@@ -100,18 +100,18 @@ export function resolveTokenRanges(
 }
 
 /** Where the ranges are after an edit. Those that the edit touched are gone. */
-export function shiftTrackedRanges(
+export function shiftTrackedRanges<Range extends TrackedRange>(
   before: string,
   after: string,
-  ranges: readonly TrackedRange[],
-): readonly TrackedRange[] {
+  ranges: readonly Range[],
+): readonly Range[] {
   if (before === after || ranges.length === 0) return ranges
   const change = changedStretch(before, after)
   const growth = after.length - before.length
   return ranges.flatMap((range) => {
     if (range.end > change.start && range.start < change.end) return []
     const shift = range.end <= change.start ? 0 : growth
-    const moved = { token: range.token, start: range.start + shift, end: range.end + shift }
+    const moved = { ...range, start: range.start + shift, end: range.end + shift }
     return after.startsWith(moved.token, moved.start) ? [moved] : []
   })
 }
@@ -194,10 +194,6 @@ function changedStretch(before: string, after: string): MentionRange {
   let same = 0
   while (same < shorter - start && before.at(-1 - same) === after.at(-1 - same)) same += 1
   return { start, end: before.length - same }
-}
-
-function mentionStarts(text: string): number[] {
-  return Array.from(text.matchAll(/(?<!\S)@/g), ({ index }) => index)
 }
 
 function joinRanges(ranges: readonly MentionRange[]): MentionRange[] {

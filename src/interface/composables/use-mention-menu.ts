@@ -2,6 +2,9 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import type { MentionKind } from './mention-kinds.ts'
 import type { MentionQuery, MentionRange } from './mention-tokens.ts'
 
+/** One list for all the time that nothing is offered, so that typing redraws nothing. */
+const NO_KINDS: readonly MentionKind[] = []
+
 /**
  * What the list at the caret shows: first the kinds that fit what is typed after the at sign, then the items of
  * one kind. A list that was closed stays closed until something else is typed.
@@ -13,7 +16,7 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
 
   const offeredKinds = computed(() => {
     const typed = query()
-    if (!typed || opened.value || keyOf(typed) === dismissed.value) return []
+    if (!typed || opened.value || keyOf(typed) === dismissed.value) return NO_KINDS
     return kinds().filter(({ trigger }) => trigger.toLowerCase().startsWith(typed.text.toLowerCase()))
   })
   const openKind = computed(() => kinds().find(({ key }) => key === opened.value?.kind) ?? null)

@@ -18,14 +18,15 @@ import {
 
 type KindKey = MentionKind['key']
 
-/** Mentions by kind. The text alone wouldn't tell "Anna" from the beginning of "Anna K". */
-type Tracked = Partial<Record<KindKey, readonly TrackedRange[]>>
+interface Mention extends TrackedRange {
+  kind: KindKey
+}
 
 type Choices = Map<KindKey, { id: string | null; token: string | null }>
 
 interface TextState {
   text: string
-  tracked: Tracked
+  mentions: readonly Mention[]
   choices: Choices
   selection: MentionRange
 }
@@ -43,7 +44,8 @@ export interface MentionTextOptions {
  */
 export function useMentionText({ text: initialText, kinds, selection }: MentionTextOptions) {
   const text = ref(initialText)
-  const tracked = shallowRef<Tracked>({})
+  /** Followed through every edit: the text alone wouldn't tell "Anna" from the beginning of "Anna K". */
+  const mentions = shallowRef<readonly Mention[]>([])
   const history = createEditHistory<TextState>()
   let choices = currentChoices()
   /** The kinds whose choice stood in the text before an input method began. Null while none is at work. */
@@ -82,7 +84,7 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   }
 
   function trackedRanges(kind: KindKey, token: string): TrackedRange[] {
-    return tracked.value[kind]?.filter((range) => range.token === token) ?? []
+    return mentions.value.filter((known) => known.kind === kind && known.token === token)
   }
 
   /** The user changed the text. Changes of one `step` in quick succession are undone together. */
@@ -114,33 +116,36 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   }
 
   function moveTo(changed: string): void {
-    const shifted = Object.entries(tracked.value).map(([kind, ranges]) => [
-      kind,
-      shiftTrackedRanges(text.value, changed, ranges),
-    ])
+    mentions.value = shiftTrackedRanges(text.value, changed, mentions.value)
     text.value = changed
-    tracked.value = Object.fromEntries(shifted)
     trackSelected()
   }
 
   function trackSelected(): void {
     for (const kind of kinds()) {
       const token = selectedToken(kind)
-      if (token) track(kind.key, token, rangesOf(kind, token))
+      const ranges = selectedRanges(kind.key)
+      if (token && !sameRanges(ranges, trackedRanges(kind.key, token))) track(kind.key, token, ranges)
     }
   }
 
+  /** The mentions of the chosen item. They are looked for once after each change. */
+  function selectedRanges(kind: KindKey): MentionRange[] {
+    return groups.value.find((group) => group.kind === kind && group.resolved)?.ranges ?? []
+  }
+
   function track(kind: KindKey, token: string, ranges: readonly MentionRange[]): void {
-    const others = (tracked.value[kind] ?? []).filter(
-      (range) => range.token !== token && !ranges.some((other) => rangesOverlap(other, range)),
+    const others = mentions.value.filter(
+      (known) =>
+        known.kind !== kind ||
+        (known.token !== token && !ranges.some((range) => rangesOverlap(range, known))),
     )
-    const own = ranges.map(({ start, end }) => ({ token, start, end }))
-    tracked.value = { ...tracked.value, [kind]: [...others, ...own] }
+    mentions.value = [...others, ...ranges.map(({ start, end }) => ({ kind, token, start, end }))]
   }
 
   function mentionedKinds(): Set<KindKey> {
-    const mentioned = kinds().filter((kind) => rangesOf(kind, selectedToken(kind)).length > 0)
-    return new Set(mentioned.map(({ key }) => key))
+    const keys = kinds().map(({ key }) => key)
+    return new Set(keys.filter((key) => selectedRanges(key).length > 0))
   }
 
   /**
@@ -149,7 +154,7 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
    */
   function followText(mentionedBefore: Set<KindKey>, earlier?: Choices): void {
     for (const kind of kinds()) {
-      if (rangesOf(kind, selectedToken(kind)).length > 0) continue
+      if (selectedRanges(kind.key).length > 0) continue
       const named = kind.items.find((item) => rangesOf(kind, itemToken(kind, item)).length > 0)
       if (named) kind.select(named.id)
       else if (mentionedBefore.has(kind.key)) kind.select(earlier?.get(kind.key)?.id ?? null)
@@ -217,7 +222,7 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   }
 
   function currentState(): TextState {
-    return { text: text.value, tracked: tracked.value, choices, selection: selection() }
+    return { text: text.value, mentions: mentions.value, choices, selection: selection() }
   }
 
   /** Gives what was selected then, or null at the end of the way. The choices come back with the text. */
@@ -226,7 +231,7 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
     if (!state) return null
     const mentioned = mentionedKinds()
     text.value = state.text
-    tracked.value = state.tracked
+    mentions.value = state.mentions
     followText(mentioned, state.choices)
     return state.selection
   }
@@ -245,4 +250,11 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
     undo: () => travel('undo'),
     redo: () => travel('redo'),
   }
+}
+
+function sameRanges(a: readonly MentionRange[], b: readonly MentionRange[]): boolean {
+  return (
+    a.length === b.length &&
+    a.every(({ start, end }, index) => start === b[index]?.start && end === b[index]?.end)
+  )
 }

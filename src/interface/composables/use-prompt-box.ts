@@ -30,6 +30,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   const remembered = readPromptBarSettings()
   /** The text without its mentions. */
   const prompt = ref('')
+  const hasPrompt = computed(() => prompt.value.trim() !== '')
   const transparent = ref(false)
   const error = ref<string | null>(null)
   const enriching = ref(false)
@@ -164,6 +165,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   return {
     text,
     prompt,
+    hasPrompt,
     transparent,
     error,
     enriching,

@@ -45,7 +45,7 @@ export function usePromptSubmission(
       !preparingBrand.value &&
       !coolingDown.value &&
       !disconnected.value &&
-      box.prompt.value.trim() !== '' &&
+      box.hasPrompt.value &&
       box.modelId.value !== '' &&
       box.expansion.value.ok &&
       box.warning.value === null,
