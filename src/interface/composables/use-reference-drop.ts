@@ -1,0 +1,41 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, ref } from 'vue'
+import { acceptsImageDrop, imageFilesFrom, readImageDragName } from './image-drag.ts'
+import { pastedImageFiles } from './pasted-images.ts'
+import type { PromptBox } from './use-prompt-box.ts'
+
+/** Takes images dropped on the box or pasted anywhere in the window, as long as there is room for them. */
+export function useReferenceDrop({ room, addReferences, uploadReferences }: PromptBox) {
+  /** Each element under the pointer tells when a drag enters and leaves it. */
+  const entered = ref(0)
+  const dropWelcome = computed(() => entered.value > 0 && room.value > 0)
+
+  useEventListener(window, 'paste', (event) => {
+    const pasted = room.value > 0 ? pastedImageFiles(event) : null
+    if (pasted) void uploadReferences(pasted.files)
+  })
+
+  const dropTarget = {
+    dragenter({ dataTransfer }: DragEvent) {
+      if (acceptsImageDrop(dataTransfer)) entered.value += 1
+    },
+    dragleave({ dataTransfer }: DragEvent) {
+      if (acceptsImageDrop(dataTransfer)) entered.value = Math.max(0, entered.value - 1)
+    },
+    dragover(event: DragEvent) {
+      if (room.value === 0 || !event.dataTransfer || !acceptsImageDrop(event.dataTransfer)) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
+    },
+    drop(event: DragEvent) {
+      entered.value = 0
+      if (room.value === 0 || !acceptsImageDrop(event.dataTransfer)) return
+      event.preventDefault()
+      const name = readImageDragName(event.dataTransfer)
+      if (name) addReferences([name])
+      else void uploadReferences(imageFilesFrom(event.dataTransfer))
+    },
+  }
+
+  return { dropWelcome, dropTarget }
+}
