@@ -38,6 +38,8 @@ export interface MediaListPage {
   untaggedNext: string[]
 }
 
+export type MediaListResult = IpcResult<MediaListPage>
+
 export interface MediaFolderInfo {
   currentPath: string
   defaultPath: string
@@ -116,7 +118,7 @@ export const mediaMembers = {
     IpcResult<{ fileName: string; foreground: string; background: string; mtimeMs: number }>
   >('media:recolor-svg', asIs),
 
-  listMediaFiles: request<[payload?: MediaListPayload], IpcResult<MediaListPage>>('media:list-files', asIs),
+  listMediaFiles: request<[payload?: MediaListPayload], MediaListResult>('media:list-files', asIs),
   tagMediaFiles: request<[fileNames: string[]], IpcResult<{ tagged: number; failed: number }>>(
     'media:tag-files',
     asIs,

@@ -1,3 +1,5 @@
+export type { LocalJobPayload } from '#bridge/cutout.ts'
+export type { MediaFileEntry, MediaListResult } from '#bridge/media.ts'
 export * from '#shared/library-search.ts'
 export * from '#shared/logo-svg.ts'
 export * from '#shared/media-tags.ts'

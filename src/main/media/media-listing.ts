@@ -1,8 +1,7 @@
 import { lstat } from 'node:fs'
 import { mkdir, readdir, realpath } from 'node:fs/promises'
 import { sep } from 'node:path'
-import type { IpcResult } from '#bridge/ipc-result.ts'
-import type { MediaFileEntry, MediaListPage, MediaListPayload } from '#bridge/media.ts'
+import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
 import { getDatabase } from '#main/core/database.ts'
@@ -31,7 +30,7 @@ interface FileStatus {
 }
 
 /** Reads the folder afresh: there is no index that could miss a file. */
-export async function listMediaFiles(payload?: MediaListPayload): Promise<IpcResult<MediaListPage>> {
+export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
   try {
     const folder = await openMediaFolder()
     const present = await readMediaFileNames(folder)
