@@ -1,6 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
+import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useMediaFiles } from './use-media-files.ts'
 
 interface BulkDeleteOptions {
   /** The images on the page, in their order. */
@@ -12,7 +12,6 @@ interface BulkDeleteOptions {
 
 /** Selecting images of a library page and deleting them together. Call it while a component is set up. */
 export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDeleteOptions) {
-  const { deleteSavedFile } = useMediaFiles()
   const selecting = ref(false)
   const selected = ref<ReadonlySet<string>>(new Set())
   const confirming = ref(false)
@@ -43,11 +42,8 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
     showFailure(null)
     const failures = new Map<string, string>()
     for (const name of names) {
-      const answer = await deleteSavedFile(name).catch((cause: unknown) => ({
-        ok: false as const,
-        error: cause instanceof Error ? cause.message : '',
-      }))
-      if (!answer.ok) failures.set(name, answer.error || translate('common.deleteFailed'))
+      const failure = await deleteLibraryFile(name)
+      if (failure) failures.set(name, failure)
     }
     const deleted = names.filter((name) => !failures.has(name))
     if (deleted.length > 0) await afterDeletion(deleted)
@@ -78,5 +74,16 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
     leave,
     toggleAll: () => (selected.value = new Set(allSelected.value ? [] : imageNames.value)),
     deleteSelected,
+  }
+}
+
+/** Answers why the file could not be deleted, or null when it is gone. */
+export async function deleteLibraryFile(fileName: string): Promise<string | null> {
+  const failedText = translate('common.deleteFailed')
+  try {
+    const answer = await bridge.deleteMediaFile(fileName)
+    return answer.ok ? null : answer.error || failedText
+  } catch (cause) {
+    return (cause instanceof Error && cause.message) || failedText
   }
 }

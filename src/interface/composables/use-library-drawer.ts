@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, type Ref } from 'vue'
+import { onScopeDispose, type Ref } from 'vue'
 import type { MediaFileEntry } from '#bridge/media.ts'
 import { useImageDetailDrawer } from './use-image-detail-drawer.ts'
 
@@ -16,12 +16,10 @@ export function useLibraryDrawer({ images, turnPage, deleteFile, favoriteChanged
   const drawer = useImageDetailDrawer()
   let turning = false
 
-  onMounted(() => {
-    drawer.registerDeleteHandler(deleteFile)
-    drawer.registerNavigationHandler(leaf)
-    drawer.registerFavoriteChangeHandler(favoriteChanged)
-  })
-  onBeforeUnmount(() => {
+  drawer.registerDeleteHandler(deleteFile)
+  drawer.registerNavigationHandler(leaf)
+  drawer.registerFavoriteChangeHandler(favoriteChanged)
+  onScopeDispose(() => {
     drawer.registerDeleteHandler(null)
     drawer.registerNavigationHandler(null)
     drawer.registerFavoriteChangeHandler(null)

@@ -1,18 +1,16 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { MediaFileEntry, MediaListPage, MediaListPayload } from '#bridge/media.ts'
-import { useMediaFiles } from './use-media-files.ts'
+import { bridge } from '../bridge.ts'
 
 export const LIBRARY_PAGE_SIZE = 200
 
 /**
  * The media library, a page at a time. Only the newest request counts: what earlier ones answer is dropped.
- * Call it while a component is set up.
  */
 export function useLibraryListing(
   criteria: () => Omit<MediaListPayload, 'page' | 'pageSize'>,
   onListed?: (listed: MediaListPage) => void,
 ) {
-  const { listSavedFiles } = useMediaFiles()
   const files = shallowRef<MediaFileEntry[]>([])
   const total = ref(0)
   const page = ref(1)
@@ -26,7 +24,7 @@ export function useLibraryListing(
     loading.value = true
     error.value = null
     const wanted = { ...criteria(), page: page.value, pageSize: LIBRARY_PAGE_SIZE }
-    const answer = await listSavedFiles(wanted).catch((cause: unknown) => ({
+    const answer = await bridge.listMediaFiles(wanted).catch((cause: unknown) => ({
       ok: false as const,
       error: cause instanceof Error ? cause.message : '',
     }))
