@@ -1,8 +1,7 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp from 'sharp'
-import type { Rgb } from '#shared/key-colors.ts'
 import { chromaKey } from './chroma-key.ts'
-import type { WorkerImage } from './messages.ts'
+import type { WorkerImage, WorkerRunRequest } from './messages.ts'
 import { readPixels } from './pixels.ts'
 import { getSession, runOnImage } from './sessions.ts'
 import { alphaBounds, cropBox, grow, type Box } from './subject-box.ts'
@@ -32,13 +31,7 @@ interface Picture {
   height: number
 }
 
-export interface CutOutRequest {
-  modelPath: string
-  sourcePath: string
-  autoCrop: boolean
-  refine: boolean
-  keyColor: Rgb | null
-}
+export type CutOutRequest = Omit<WorkerRunRequest, 'type' | 'id'>
 
 /** The image as PNG without its background, as transparent as its source was or more. */
 export async function cutOut(request: CutOutRequest): Promise<WorkerImage> {

@@ -49,12 +49,9 @@ export async function removeBackground(
 
 /** Cuts out any image file when its turn comes. Never rejects. */
 export function enqueueRemoval(
-  sourcePath: string,
-  autoCrop: boolean,
-  quality: CutoutQuality,
-  keyColor: Rgb | null,
+  ...removal: Parameters<typeof removeBackgroundFromPath>
 ): Promise<CutoutResult> {
-  return enqueue(() => removeBackgroundFromPath(sourcePath, autoCrop, quality, keyColor))
+  return enqueue(() => removeBackgroundFromPath(...removal))
 }
 
 export async function removeBackgroundFromPath(

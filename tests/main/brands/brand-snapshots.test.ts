@@ -90,7 +90,7 @@ test('whatever a pack holds is repaired or dropped', () => {
     ['done', 30, null, 1, 1],
   )
   assert.equal(brand.patterns[0]?.parentId, null)
-  assert.ok(Math.abs(brand.createdAt - Date.now()) < 5000)
+  assert.equal(brand.createdAt, brand.updatedAt)
   assert.equal(getBrandSnapshot(brand.id)?.discoveryState.brief, false)
   const blank = { model: '', modelLabel: '', title: '', prompt: '' }
   assert.deepEqual(brand.moodImages, [
