@@ -109,7 +109,7 @@ async function send(
   return { ok: true, data, ...ids }
 }
 
-/** Usage that the database refused, kept for the settlement. */
+/** Usage that the database refused, kept for the settlement, which may itself be rolled back and repeated. */
 const unrecordedUsage = new Map<string, OpenRouterUsage>()
 
 /** What was paid for reaches its feature even when the log is out of order for a moment. */
@@ -126,7 +126,6 @@ function recordUsage(logRowId: string, usage: OpenRouterUsage): void {
 export function settlePaidCall(logRowId: string, outcome: PaidCallOutcome): ErrorCategory | null {
   const usage = unrecordedUsage.get(logRowId)
   if (usage) applyOpenRouterUsage(logRowId, usage)
-  unrecordedUsage.delete(logRowId)
   if (outcome.ok) {
     finalizeOpenRouterLogRow(logRowId, outcome)
     return null

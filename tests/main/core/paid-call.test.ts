@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
 import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase, inTransaction } from '#main/core/database.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from '#main/core/openrouter-requests.ts'
 import { OpenRouterRequestError } from '#main/core/openrouter-request-error.ts'
@@ -230,7 +230,12 @@ test('a result is kept even when its cost cannot be written down at once', async
   })
   database.exec('DROP TRIGGER full')
   assert.ok(result.ok)
-  settlePaidCall(result.logRowId, { ok: true })
+  const storeResult = () => {
+    settlePaidCall(result.logRowId, { ok: true })
+    throw new Error('disk full')
+  }
+  assert.throws(() => inTransaction(storeResult), /disk full/)
+  settlePaidCall(result.logRowId, { ok: false, error: 'disk full' })
   assert.equal(getGeneratedImage(result.logRowId)?.costSource, 'reported')
 })
 
