@@ -1,0 +1,116 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+import { closeDatabase } from '#main/core/database.ts'
+import { setSetting } from '#main/core/settings.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-library-'))
+const consoleErrors: string[] = []
+let studio: StudioWindow
+let page: Page
+
+before(async () => {
+  await prepareData(dataFolder, services)
+  setSetting('onboarding.complete', '1')
+  setSetting('terms.acceptedVersion', '1.1')
+  setSetting('tutorial.generating.complete', '1')
+  await fillSampleLibrary(230)
+  closeDatabase()
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  page = studio.page
+  page.setDefaultTimeout(10_000)
+  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+  page.on('pageerror', (error) => consoleErrors.push(error.message))
+  await page.evaluate(() => window.appBridge.setTelemetryConsent('denied'))
+  await page.reload()
+  await page.getByRole('link', { name: 'Library' }).click()
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+const isOnDisk = (name: string) => existsSync(join(dataFolder, 'media', name))
+
+test('an image is found by its prompt, marked, leafed past and deleted', async () => {
+  await page.getByRole('textbox', { name: 'Search library' }).fill('Fox in the SNOW')
+  await row('gen-9.jpg').click()
+  const drawer = page.getByRole('dialog', { name: 'Image details' })
+  await drawer.getByText('A fox in the snow, soft light, number 9').first().waitFor()
+  await drawer.getByRole('button', { name: 'Mark image as favorite' }).click()
+  await page.keyboard.press('ArrowDown')
+  await drawer.getByText('number 33').first().waitFor()
+  await drawer.getByRole('button', { name: 'Delete forever' }).click()
+  await drawer.waitFor({ state: 'detached' })
+  await row('gen-33.jpg').waitFor({ state: 'detached' })
+  assert.equal(isOnDisk('gen-33.jpg'), false)
+
+  await page.getByRole('tab', { name: 'Favorites' }).click()
+  await row('gen-9.jpg').click()
+  await drawer.getByRole('button', { name: 'Remove from favorites' }).click()
+  await row('gen-9.jpg').waitFor({ state: 'detached' })
+  await drawer.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Clear search' }).click()
+})
+
+test('many images are deleted together, and the next ones move up', async () => {
+  await page.getByRole('tab', { name: 'All' }).click()
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Bulk delete' }).click()
+  await page.getByRole('checkbox', { name: 'Select gen-0.jpg' }).click()
+  await row('gen-1.jpg').click()
+  await page.getByRole('button', { name: 'Delete selected' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete 2' }).click()
+  await page.getByRole('button', { name: 'More actions' }).waitFor()
+  assert.deepEqual(['gen-0.jpg', 'gen-1.jpg', 'gen-2.jpg'].map(isOnDisk), [false, false, true])
+  assert.equal(await row('gen-1.jpg').count(), 0)
+})
+
+test('images are tagged and then found by what they show', async () => {
+  await page.getByRole('tab', { name: 'Cut-outs' }).click()
+  await page.getByRole('button', { name: 'Tagging' }).click()
+  await page.getByText('Untagged in this tab: 6.').waitFor()
+  await page.getByRole('button', { name: 'Tag 6' }).click()
+  await page.getByText('Every image in this tab is tagged.').waitFor()
+  await page.keyboard.press('Escape')
+
+  await row('cutout-12.jpg').getByRole('button', { name: 'Filter by colour' }).first().click()
+  await page.getByRole('button', { name: 'Subject and medium' }).click()
+  await page.getByRole('menuitemcheckbox', { name: 'Photo' }).click()
+  await page.keyboard.press('Escape')
+  await row('cutout-12.jpg').waitFor()
+  await page.getByRole('button', { name: 'Remove filter Photo' }).click()
+  await page.getByRole('button', { name: 'Clear filters' }).click()
+  await row('cutout-4.jpg').waitFor()
+})
+
+test('everything has a name and can be read, in both languages and themes', async () => {
+  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
+  for (const language of ['en', 'pl']) {
+    await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
+    await page.reload()
+    await page.getByRole('row').nth(1).waitFor()
+    await page.evaluate((dark) => document.documentElement.classList.toggle('dark', dark), language === 'pl')
+    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
+    const serious = violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      // The name says what a control is for; its value stands beside it.
+      .filter(({ id }) => id !== 'label-content-name-mismatch')
+    assert.deepEqual(
+      serious.map(({ help, nodes }) => [help, nodes[0]?.html]),
+      [],
+    )
+  }
+  assert.deepEqual(consoleErrors, [])
+})
