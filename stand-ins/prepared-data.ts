@@ -3,6 +3,8 @@ import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { runMigrations } from '#main/core/database-launch.ts'
 import { closeDatabase } from '#main/core/database.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { setSetting } from '#main/core/settings.ts'
+import { setTelemetryConsent } from '#main/core/telemetry.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { STAND_IN_KEY } from './openrouter.ts'
@@ -15,5 +17,8 @@ export async function prepareData(userData: string, services: OutsideServices): 
   runMigrations(migrateStores)
   await refreshAdminModelsFromRemote()
   await addOpenRouterKey(STAND_IN_KEY)
+  setSetting('onboarding.complete', '1')
+  setSetting('terms.acceptedVersion', '1.1')
+  setTelemetryConsent('denied')
   closeDatabase()
 }

@@ -18,12 +18,6 @@ let page: Page
 before(async () => {
   await prepareData(dataFolder, services)
   await start()
-  await page.evaluate(async () => {
-    await window.appBridge.setAppSetting('onboarding.complete', '1')
-    await window.appBridge.setAppSetting('terms.acceptedVersion', '1.1')
-    await window.appBridge.setTelemetryConsent('denied')
-  })
-  await page.reload()
 })
 after(async () => {
   await studio.close()

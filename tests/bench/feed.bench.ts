@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { report } from './limits.ts'
+
+const ROUNDS = 15
+const ALLOWED_MS = 80
+
+const services = await startServices({ paceMs: 200 })
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
+await prepareData(dataFolder, services)
+const studio = await openStudioWindow({ dataFolder, variables: services.environment })
+const { page } = studio
+await page.getByRole('button', { name: 'Skip' }).click()
+
+/** From the moment when the record says that its image is there until the tile on the start page shows it. */
+async function tileMs(prompt: string): Promise<{ ms: number; fileName: string }> {
+  await page.getByRole('textbox').fill(prompt)
+  const painted = page.evaluate(async (alt) => {
+    const findTile = () => document.querySelector<HTMLImageElement>(`main img[alt="${alt}"]`)
+    while (!findTile()) await new Promise(requestAnimationFrame)
+    await findTile()?.decode()
+    await new Promise(requestAnimationFrame)
+    return Date.now()
+  }, prompt)
+  await page.getByRole('button', { name: 'Submit' }).click()
+  const paintedAt = await painted
+  const answer = await page.evaluate(() => window.appBridge.listGenerations({ limit: 1 }))
+  const record = answer.ok ? answer.images[0] : undefined
+  if (record?.prompt !== prompt || !record.fileName) throw new Error('The image did not arrive.')
+  return { ms: paintedAt - record.updatedAt, fileName: record.fileName }
+}
+
+/** The thumbnail of the same picture under a new name, so that nothing of it is kept anywhere. */
+async function bareThumbnailMs(fileName: string): Promise<number> {
+  return page.evaluate(async (name) => {
+    const bytes = await window.appBridge.readMediaFileBytes(name)
+    if (!bytes.ok) throw new Error(bytes.error)
+    const saved = await window.appBridge.saveMediaFile(name, bytes.data)
+    if (!saved.ok) throw new Error(saved.error)
+    const startedAt = Date.now()
+    const image = new Image(200, 200)
+    image.src = `/app-media/thumb/${saved.savedPath.split(/[\\/]/).at(-1)}`
+    document.body.append(image)
+    await image.decode()
+    await new Promise(requestAnimationFrame)
+    const ms = Date.now() - startedAt
+    image.remove()
+    return ms
+  }, fileName)
+}
+
+const tiles: number[] = []
+const thumbnails: number[] = []
+for (let round = 0; round < ROUNDS; round += 1) {
+  const { ms, fileName } = await tileMs(`Picture ${round}`)
+  tiles.push(ms)
+  thumbnails.push(await bareThumbnailMs(fileName))
+}
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)] ?? NaN
+const longerMs = median(tiles) - median(thumbnails)
+report(
+  `a finished image on the start page, later than its bare thumbnail, in units of ${ALLOWED_MS} ms`,
+  longerMs / ALLOWED_MS,
+  1,
+)
+await studio.close()
+await services.close()
+rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
