@@ -19,6 +19,7 @@ export async function prepareData(userData: string, services: OutsideServices): 
   await addOpenRouterKey(STAND_IN_KEY)
   setSetting('onboarding.complete', '1')
   setSetting('terms.acceptedVersion', '1.1')
+  setSetting('tutorial.generating.complete', '1')
   setTelemetryConsent('denied')
   closeDatabase()
 }

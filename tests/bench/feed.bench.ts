@@ -14,7 +14,6 @@ const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
 await prepareData(dataFolder, services)
 const studio = await openStudioWindow({ dataFolder, variables: services.environment })
 const { page } = studio
-await page.getByRole('button', { name: 'Skip' }).click()
 
 /** From the moment when the record says that its image is there until the tile on the start page shows it. */
 async function tileMs(prompt: string): Promise<{ ms: number; fileName: string }> {
