@@ -1,17 +1,10 @@
-/**
- * Where the interface leads to outside the studio. The maker's own addresses are written in when a build is
- * made for others; `.example` names exist for nobody.
- */
+import { MAKER_SITE } from '#shared/maker.ts'
+
 export const OPENROUTER_HOME = 'https://openrouter.ai'
 export const OPENROUTER_KEYS = `${OPENROUTER_HOME}/settings/keys`
 export const OPENROUTER_CREDITS = `${OPENROUTER_HOME}/settings/credits`
 export const OPENROUTER_LOGS = `${OPENROUTER_HOME}/logs`
 
-export const CONTACT_EMAIL: string = import.meta.env?.VITE_CONTACT_EMAIL ?? 'hello@lunet.example'
-export const CONTACT_PROFILE: string =
-  import.meta.env?.VITE_CONTACT_PROFILE ?? 'https://instagram.lunet.example'
-
-const MAKER_SITE: string = import.meta.env?.VITE_MAKER_ORIGIN ?? 'https://lunet.example'
 export const CHANGELOG = `${MAKER_SITE}/app/changelog/`
 
 /** The page that explains an archetype. */
@@ -37,4 +30,4 @@ const ARCHETYPE_PAGES: Readonly<Record<string, string>> = {
 }
 
 /** Style sheets for web fonts. */
-export const FONT_STYLESHEETS: string = `${import.meta.env?.VITE_FONT_ORIGIN ?? 'https://fonts.googleapis.com'}/css2`
+export const FONT_STYLESHEETS = 'https://fonts.googleapis.com/css2'

@@ -1,3 +1,4 @@
-/** Who makes the studio. Fill in the real address before publishing: links and the splash show it. */
-export const MAKER_NAME = 'Vellumtide'
+/** Where the maker is found. Fill in the real addresses before publishing: `.example` names exist for nobody. */
 export const MAKER_SITE = 'https://vellumtide.example'
+export const MAKER_EMAIL = 'hello@vellumtide.example'
+export const MAKER_PROFILE = 'https://instagram.vellumtide.example'

@@ -1,4 +1,4 @@
-import { CONTACT_EMAIL } from '#interface/outside-links.ts'
+import { MAKER_EMAIL } from '#shared/maker.ts'
 import type { TermsDocument } from './terms-document.ts'
 
 /** Section by section the same as the Polish document. A change of meaning needs a new `TERMS_VERSION`. */
@@ -11,7 +11,7 @@ export const englishTerms: TermsDocument = {
       blocks: [
         {
           type: 'p',
-          text: `Lunet (also named Vellumtide) is provided by its maker, called “the Provider” below. You can reach the Provider by email at ${CONTACT_EMAIL} and through the feedback form in the application.`,
+          text: `Lunet (also named Vellumtide) is provided by its maker, called “the Provider” below. You can reach the Provider by email at ${MAKER_EMAIL} and through the feedback form in the application.`,
         },
         {
           type: 'p',
@@ -241,7 +241,7 @@ export const englishTerms: TermsDocument = {
         },
         {
           type: 'p',
-          text: `You may ask for access to your data, for its correction, deletion, restriction or transfer, and object to its processing. Write to ${CONTACT_EMAIL} and give the device identifier shown in the settings. You may also complain to the data protection authority of your country.`,
+          text: `You may ask for access to your data, for its correction, deletion, restriction or transfer, and object to its processing. Write to ${MAKER_EMAIL} and give the device identifier shown in the settings. You may also complain to the data protection authority of your country.`,
         },
       ],
     },
@@ -299,7 +299,7 @@ export const englishTerms: TermsDocument = {
       blocks: [
         {
           type: 'p',
-          text: `If something does not work as it should, write to ${CONTACT_EMAIL}. Describe the problem and give the version of the application. The Provider answers within 14 days.`,
+          text: `If something does not work as it should, write to ${MAKER_EMAIL}. Describe the problem and give the version of the application. The Provider answers within 14 days.`,
         },
         {
           type: 'p',

@@ -1,4 +1,4 @@
-import { CONTACT_EMAIL } from '#interface/outside-links.ts'
+import { MAKER_EMAIL } from '#shared/maker.ts'
 import type { TermsDocument } from './terms-document.ts'
 
 export const polishTerms: TermsDocument = {
@@ -10,7 +10,7 @@ export const polishTerms: TermsDocument = {
       blocks: [
         {
           type: 'p',
-          text: `Aplikację Lunet (zwaną też Vellumtide) udostępnia jej twórca, dalej „Dostawca”. Możesz się z nim skontaktować pod adresem ${CONTACT_EMAIL} oraz przez formularz opinii w aplikacji.`,
+          text: `Aplikację Lunet (zwaną też Vellumtide) udostępnia jej twórca, dalej „Dostawca”. Możesz się z nim skontaktować pod adresem ${MAKER_EMAIL} oraz przez formularz opinii w aplikacji.`,
         },
         {
           type: 'p',
@@ -240,7 +240,7 @@ export const polishTerms: TermsDocument = {
         },
         {
           type: 'p',
-          text: `Możesz poprosić o dostęp do swoich danych, ich poprawienie, usunięcie, ograniczenie przetwarzania lub przeniesienie, a także sprzeciwić się ich przetwarzaniu. Napisz na ${CONTACT_EMAIL} i podaj identyfikator urządzenia z ustawień. Możesz też złożyć skargę do organu ochrony danych w swoim kraju.`,
+          text: `Możesz poprosić o dostęp do swoich danych, ich poprawienie, usunięcie, ograniczenie przetwarzania lub przeniesienie, a także sprzeciwić się ich przetwarzaniu. Napisz na ${MAKER_EMAIL} i podaj identyfikator urządzenia z ustawień. Możesz też złożyć skargę do organu ochrony danych w swoim kraju.`,
         },
       ],
     },
@@ -301,7 +301,7 @@ export const polishTerms: TermsDocument = {
       blocks: [
         {
           type: 'p',
-          text: `Jeśli coś nie działa tak, jak powinno, napisz na ${CONTACT_EMAIL}. Opisz problem i podaj wersję aplikacji. Dostawca odpowie w ciągu 14 dni.`,
+          text: `Jeśli coś nie działa tak, jak powinno, napisz na ${MAKER_EMAIL}. Opisz problem i podaj wersję aplikacji. Dostawca odpowie w ciągu 14 dni.`,
         },
         {
           type: 'p',
