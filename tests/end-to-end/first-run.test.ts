@@ -41,6 +41,9 @@ test('a new user gets from the first screen to a working key and the balance, on
   await press('Zapisz i zaczynamy')
   await page.getByText('User not found').waitFor()
   await welcome.getByLabel('Nowy klucz').fill(STAND_IN_KEY)
+  services.openRouter.answerOnce('GET /api/v1/key', { hangUp: true })
+  await press('Zapisz i zaczynamy')
+  await page.getByText('Brak połączenia.').waitFor()
   await press('Zapisz i zaczynamy')
 
   await page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('5000').waitFor()

@@ -19,7 +19,7 @@ export function useNotify() {
     optionalBridge.refreshAfterError?.().catch(() => {})
     toast.add({
       title: title ?? translate('common.error'),
-      description: errorText(cause),
+      description: failureText(cause),
       icon: 'i-ph-warning-circle',
       color: 'error',
       ...options,
@@ -33,8 +33,11 @@ export function useNotify() {
   return { notifyError, notifySuccess }
 }
 
-function errorText(cause: unknown): string {
+/** What a failure says to the user: its own sentence, where it has one that people understand. */
+export function failureText(cause: unknown): string {
   const message = cause instanceof Error ? cause.message : String(cause)
+  // All that a request says when nothing answered it.
+  if (message === 'fetch failed') return translate('errors.noConnection')
   if (message === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
   }

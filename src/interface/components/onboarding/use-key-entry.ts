@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { useOpenRouterKeys } from '#interface/composables/use-open-router-keys.ts'
+import { failureText } from '#interface/composables/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import { useCredits } from '#interface/stores/credits.ts'
 
@@ -29,7 +30,7 @@ export function useKeyEntry(onSaved: () => void) {
         await Promise.all([loadKeys(), refreshCredits()])
         onSaved()
       } else {
-        error.value = answer.error
+        error.value = failureText(answer.error)
       }
     } catch (cause) {
       error.value = (cause instanceof Error && cause.message) || translate('settings.api.saveFailed')
