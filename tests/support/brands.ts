@@ -1,3 +1,5 @@
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { migrateSocial } from '#main/social/social-store.ts'
@@ -26,4 +28,11 @@ export function moodImage(id: string, changes: Partial<MoodImage> = {}): MoodIma
 /** For what only older versions or a crash leave in the table. */
 export function writeColumn(brandId: string, column: string, value: string | number | null): void {
   getDatabase().prepare(`UPDATE brands SET ${column} = ? WHERE id = ?`).run(value, brandId)
+}
+
+/** A finished brand, which images can be made for. */
+export function addReadyBrand(name: string): void {
+  const { id } = createBrand({ name })
+  updateBrand(id, { colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }] })
+  setBrandStatus(id, 'done')
 }

@@ -1,0 +1,68 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { closeDatabase } from '#main/core/database.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { addReadyBrand } from '../support/brands.ts'
+import { report } from './limits.ts'
+
+const ROUNDS = 15
+const KEYS = 10
+const TEXT = `${'@brand-Fern walks along the quiet harbour, '.repeat(10)}and then`
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-typing-'))
+await prepareData(dataFolder, services)
+addReadyBrand('Fern')
+closeDatabase()
+const studio = await openStudioWindow({ dataFolder, variables: services.environment })
+const { page } = studio
+await page.getByRole('button', { name: 'Choose a brand' }).waitFor()
+await page.locator('#prompt-input').fill(TEXT)
+assert.equal(await page.getByText('@brand-Fern', { exact: true }).count(), 10)
+await page.evaluate(
+  `document.body.insertAdjacentHTML('beforeend', '<textarea id="bare" style="position: fixed; top: 6rem; left: 20rem; width: 40rem; height: 10rem; font-size: 1rem">')`,
+)
+await page.locator('#bare').fill(TEXT)
+
+const browser = await page.context().newCDPSession(page)
+// What the page's own thread works, so that a busy computer doesn't count.
+await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+
+async function secondsWorked(): Promise<number> {
+  const { metrics } = await browser.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+}
+
+/** From the key to the painted letter. */
+async function typeInto(selector: string): Promise<number> {
+  await page.locator(selector).focus()
+  await page.keyboard.press('Control+End')
+  await wait(150)
+  const before = await secondsWorked()
+  for (let key = 0; key < KEYS; key += 1) {
+    await browser.send('Input.dispatchKeyEvent', { type: 'char', text: 'a' })
+    await wait(40)
+  }
+  return (await secondsWorked()) - before
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
+const times: [prompt: number[], bare: number[]] = [[], []]
+for (let round = 0; round < ROUNDS; round += 1) {
+  times[0].push(await typeInto('#prompt-input'))
+  times[1].push(await typeInto('#bare'))
+}
+report(
+  'a keystroke among ten mentions against one in a bare text area',
+  median(times[0]) / median(times[1]),
+  2,
+)
+
+await studio.close()
+await services.close()
+rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })

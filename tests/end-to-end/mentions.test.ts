@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { Locator, Page } from 'playwright-core'
+import { closeDatabase } from '#main/core/database.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { addReadyBrand } from '../support/brands.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-mentions-'))
+let studio: StudioWindow
+let page: Page
+let field: Locator
+
+before(async () => {
+  await prepareData(dataFolder, services)
+  for (const name of ['Żubr', 'Fern Oak', 'Fern']) addReadyBrand(name)
+  closeDatabase()
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  page = studio.page
+  page.setDefaultTimeout(10_000)
+  field = page.getByPlaceholder('What do you want to create?')
+  await page.getByRole('button', { name: 'Choose a brand' }).waitFor()
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** Types the trigger, and the name into the list that opens. */
+async function mentionBrand(name: string): Promise<void> {
+  await page.keyboard.type('@brand')
+  await page.getByPlaceholder('Search brands').fill(name)
+  await page.getByRole('option', { name, exact: true }).click()
+  await page.getByPlaceholder('Search brands').waitFor({ state: 'detached' })
+}
+
+const rememberedBrand = () =>
+  page.evaluate(async () => {
+    const answer = await window.appBridge.listBrands()
+    const { brandId } = JSON.parse(localStorage.getItem('vellumtide.promptBar.v1') ?? '{}')
+    return answer.ok ? (answer.brands.find(({ id }) => id === brandId)?.name ?? null) : null
+  })
+
+test('a mention stays whole and chooses its brand, whatever is typed and pasted around it', async () => {
+  await field.click()
+  await page.keyboard.type('for ')
+  await mentionBrand('Fern')
+  await page.keyboard.type('Oak trees')
+  assert.equal(await field.inputValue(), 'for @brand-Fern Oak trees')
+  assert.equal(await rememberedBrand(), 'Fern', 'not the brand whose name goes on like the text')
+
+  await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(0, 3))
+  await page.keyboard.press('Control+C')
+  await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(8, 19))
+  await page.keyboard.press('Control+V')
+  assert.equal(await field.inputValue(), 'for for trees')
+  assert.equal(await rememberedBrand(), null)
+  await page.keyboard.press('Control+Z')
+  assert.equal(await field.inputValue(), 'for @brand-Fern Oak trees')
+  assert.equal(await rememberedBrand(), 'Fern')
+
+  await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(15, 15))
+  await page.keyboard.press('Backspace')
+  assert.equal(await field.inputValue(), 'for Oak trees')
+})
+
+test('what an input method writes into a mention makes plain text of it', async () => {
+  await field.fill('')
+  await mentionBrand('Żubr')
+  await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(9, 9))
+  const input = await page.context().newCDPSession(page)
+  await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  await input.send('Input.insertText', { text: '日' })
+  assert.equal(await field.inputValue(), '@brand-Żu日br ')
+  assert.equal(await rememberedBrand(), null)
+})
+
+test('the picker rewrites the mention', async () => {
+  await field.fill('')
+  await mentionBrand('Fern')
+  await page.keyboard.type('leaves')
+  await page.getByRole('button', { name: 'Choose a brand' }).click()
+  await page.getByRole('button', { name: 'Żubr' }).click()
+  assert.equal(await field.inputValue(), '@brand-Żubr leaves')
+  await page.getByRole('button', { name: 'Remove', exact: true }).click()
+  assert.equal(await field.inputValue(), 'leaves')
+})
