@@ -107,6 +107,7 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
   const manifestId = `${origin}/`
   let opening: { window: DesktopWindow; attached: () => void } | null = null
   let lastOpening: Promise<void> = Promise.resolve()
+  let profileSettled: Promise<void> = Promise.resolve()
 
   connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type } }) => {
     if (type !== 'page') return
@@ -141,13 +142,13 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
   })
 
   async function mayLoad(address: string, frameId: string): Promise<boolean> {
-    if (address === origin + INSTALL_PATH) return true
+    if (address === origin + INSTALL_PATH) return profileSettled.then(() => true)
     // Its frame isn't known before the window is attached.
     if (!windows.has(frameId)) await lastOpening
     const target = windows.get(frameId)
     if (!target || !target.window.mayShow(schemeAddress(address))) return false
-    // The bridge must be in place before the page's own scripts.
-    return target.ready.then(
+    // The bridge must be in place before the page's own scripts, and the cookie before the request.
+    return Promise.all([target.ready, profileSettled]).then(
       () => true,
       () => false,
     )
@@ -197,8 +198,9 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
       setTimeout(() => reject(new Error('The window did not open.')), ATTACH_TIMEOUT_MS).unref()
     })
     attached.catch(() => {})
+    profileSettled = settleProfile()
+    profileSettled.catch(() => {})
     try {
-      await settleProfile()
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
       await attached
     } finally {

@@ -159,12 +159,11 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
       if (frameId === targetId) this.#url = browser.schemeAddress(url)
     })
     session.on('Inspector.targetCrashed', () => this.emit('crashed', 'crashed'))
-    if (this.options.background) await fillBackground(session, this.options.background)
-    const source = await bridgeScript({
-      token: this.#token,
-      origin: browser.origin,
-      development: !isPackaged(),
-    })
+    // Nobody waits for these; a window that closes meanwhile doesn't need them.
+    if (this.options.background) fillBackground(session, this.options.background).catch(() => {})
+    answerFileInputs(this).catch(() => {})
+    const settings = { token: this.#token, origin: browser.origin, development: !isPackaged() }
+    const source = await bridgeScript(settings)
     const [cover] = await Promise.all([
       this.options.cover &&
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: coverScript(this.options.cover) }),
@@ -173,7 +172,6 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
       session.send('Inspector.enable'),
     ])
     this.#cover = cover ? cover.identifier : null
-    await answerFileInputs(this)
   }
 
   /** The window is gone, whoever closed it. */
