@@ -91,12 +91,17 @@ export function migrateGeneratedImages(): void {
      CREATE INDEX IF NOT EXISTS idx_generated_created ON generated_images (created_at DESC)`,
   )
   addMissingColumns('generated_images', LATER_COLUMNS)
+  // The last two hold all that the log and the lists of files search by: the rows themselves are long.
   database.exec(
     `CREATE INDEX IF NOT EXISTS idx_generated_order ON generated_images (order_id);
      CREATE INDEX IF NOT EXISTS idx_generated_fingerprint ON generated_images (request_fingerprint, created_at DESC);
      CREATE INDEX IF NOT EXISTS idx_generated_orchestration ON generated_images (orchestration_id, created_at DESC);
      CREATE INDEX IF NOT EXISTS idx_generated_file_name ON generated_images (file_name);
-     CREATE INDEX IF NOT EXISTS idx_generated_open ON generated_images (status) WHERE settled_at IS NULL`,
+     CREATE INDEX IF NOT EXISTS idx_generated_open ON generated_images (status) WHERE settled_at IS NULL;
+     CREATE INDEX IF NOT EXISTS idx_generated_log ON generated_images (created_at DESC, model_id, task_key);
+     CREATE INDEX IF NOT EXISTS idx_generated_files
+       ON generated_images (created_at DESC, file_name, brand_ids, reference_file_names)
+       WHERE file_name IS NOT NULL`,
   )
 }
 
