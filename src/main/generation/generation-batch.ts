@@ -153,7 +153,10 @@ function readOrder(
   ].join('\n\n')
   const promptBar = normalizePromptBar(request.promptBar)
   const ownBrandIds = Array.isArray(request.brandIds) ? request.brandIds : []
-  const telemetry = generationTelemetryAttribution(request, ownReferenceCount)
+  const telemetry = generationTelemetryAttribution(
+    { ...request, referenceFileNames: referenceNames },
+    ownReferenceCount,
+  )
   return {
     prompt,
     full_prompt: modelPrompt === prompt ? null : modelPrompt,

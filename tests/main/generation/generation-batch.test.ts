@@ -73,6 +73,25 @@ test('the number of images is brought into its bounds', async () => {
   }
 })
 
+test('optional fields of a wrong type count as left out', async () => {
+  const [row] = await startedRows({
+    prompt: 'A careless request',
+    referenceFileNames: [7, null] as never,
+    ownReferenceCount: '2' as never,
+    brandIds: 'b' as never,
+    promptBar: 'x' as never,
+    styleId: null,
+    quality: 3 as never,
+    orchestrationId: 'c' as never,
+  })
+  assert.deepEqual(
+    [row?.reference_file_names, row?.brand_ids, row?.prompt_bar, row?.quality, row?.orchestration_id],
+    ['[]', '[]', null, null, null],
+  )
+  const [bare] = await startedRows({ prompt: 'A bare request', referenceFileNames: null as never })
+  assert.equal(bare?.telemetry_features, '')
+})
+
 test('a double click gets the same images, anything different its own', async () => {
   const prompt = 'One cat, please'
   const [first, second] = await Promise.all([
