@@ -26,8 +26,10 @@ export const kitTheme = {
 
   button: {
     slots: {
-      base: 'transition-[color,background-color,border-color,box-shadow,transform,scale] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97]',
+      base: 'transition-[color,background-color,border-color,box-shadow,transform,scale] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97] disabled:opacity-50 aria-disabled:opacity-50',
     },
+    // At work, not out of reach.
+    compoundVariants: [{ loading: true, class: { base: 'disabled:opacity-75 aria-disabled:opacity-75' } }],
   },
   card: { slots: { header: 'sm:px-5', body: 'sm:p-5', footer: 'sm:px-5' } },
   table: {
