@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
+import { NoSystemDialogs } from './no-system-dialogs.ts'
 import type { DialogProvider, FileFilter, MessageBox } from './dialogs.ts'
 import { isMissingProgram, runProgram } from './run-program.ts'
 
@@ -65,7 +66,7 @@ async function zenity(options: string[]): Promise<string> {
     return output.replace(/\n$/, '')
   } catch (error) {
     if (isMissingProgram(error)) {
-      throw new Error('Lunet needs the program zenity to ask you this. Install it and try again.', {
+      throw new NoSystemDialogs('To choose files, install the program “zenity” and try again.', {
         cause: error,
       })
     }

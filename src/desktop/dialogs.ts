@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs'
 import { basename, extname } from 'node:path'
+import { askPage } from './ask-page.ts'
 import { linuxDialogs } from './dialogs-linux.ts'
 import { macDialogs } from './dialogs-macos.ts'
 import { windowsDialogs } from './dialogs-windows.ts'
+import { NoSystemDialogs } from './no-system-dialogs.ts'
 import type { DesktopWindow } from './windows.ts'
 
 export interface MessageBox {
@@ -62,7 +64,13 @@ export function setDialogProvider(given: DialogProvider): void {
 
 /** Answers the label of the chosen button. With a parent the box stays above that window, which waits for it. */
 export async function showMessageBox(box: MessageBox, parent?: DesktopWindow | null): Promise<string> {
-  return (await whileWaiting(parent, () => provider.message(box))) ?? box.dismissButton
+  try {
+    return (await whileWaiting(parent, () => provider.message(box))) ?? box.dismissButton
+  } catch (error) {
+    if (!parent || parent.isClosed() || !(error instanceof NoSystemDialogs)) throw error
+    const answer = await askPage(parent, 'window:question', box)
+    return box.buttons.find((label) => label === answer) ?? box.dismissButton
+  }
 }
 
 /** Answers the full paths of the chosen files; none when the user cancelled. */

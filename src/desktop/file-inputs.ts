@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol'
-import { chooseFiles, type FileFilter } from './dialogs.ts'
+import { chooseFiles, showMessageBox, type FileFilter } from './dialogs.ts'
 import type { DesktopWindow } from './windows.ts'
 
 const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg']
@@ -8,11 +8,23 @@ const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg']
 export async function answerFileInputs(window: DesktopWindow): Promise<void> {
   const session = window.session()
   session.on('Page.fileChooserOpened', (chooser) => {
-    answer(window, chooser).catch((error: unknown) => {
-      if (!window.isClosed()) console.error('[main] could not choose a file:', error)
-    })
+    answer(window, chooser).catch((error: unknown) => tellFailure(window, error))
   })
   await session.send('Page.setInterceptFileChooserDialog', { enabled: true })
+}
+
+async function tellFailure(window: DesktopWindow, error: unknown): Promise<void> {
+  if (window.isClosed()) return
+  const box = {
+    kind: 'error',
+    title: 'Open',
+    message: 'The file could not be chosen.',
+    detail: error instanceof Error ? error.message : String(error),
+    buttons: ['OK'],
+    defaultButton: 'OK',
+    dismissButton: 'OK',
+  } as const
+  await showMessageBox(box, window).catch((failure: unknown) => console.error('[main]', failure))
 }
 
 async function answer(

@@ -1,4 +1,4 @@
-import { onNote } from './messages.ts'
+import { askPage } from './ask-page.ts'
 import type { DesktopWindow } from './windows.ts'
 
 export interface PopUpMenu {
@@ -9,18 +9,7 @@ export interface PopUpMenu {
 }
 
 /** Shows a menu over the page. Answers the chosen item's place in the list, or null when the menu was left. */
-export function showPopUpMenu(window: DesktopWindow, menu: PopUpMenu): Promise<number | null> {
-  return new Promise((resolve) => {
-    const finish = (choice: unknown): void => {
-      stopListening()
-      window.off('closed', leave)
-      resolve(typeof choice === 'number' ? choice : null)
-    }
-    const leave = (): void => finish(null)
-    const stopListening = onNote('window:pop-up-choice', (sender, choice) => {
-      if (sender.window === window) finish(choice)
-    })
-    window.once('closed', leave)
-    window.send('window:pop-up', menu)
-  })
+export async function showPopUpMenu(window: DesktopWindow, menu: PopUpMenu): Promise<number | null> {
+  const choice = await askPage(window, 'window:menu', menu)
+  return typeof choice === 'number' ? choice : null
 }

@@ -206,6 +206,11 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     listenToPage(socket, this)
   }
 
+  async returnFromTab(): Promise<void> {
+    const { session, browser } = this.#placed()
+    await session.send('PWA.openCurrentPageInApp', { manifestId: `${browser.origin}/` })
+  }
+
   receiveImageClick(click: ImageClick): void {
     this.emit('imageClicked', { ...click, source: this.#placed().browser.schemeAddress(click.source) })
   }
@@ -234,4 +239,5 @@ async function fillBackground(session: BrowserSession, { light, dark }: { light:
 }
 
 onNote('window:focused', ({ window }) => window.emit('focused'))
+onNote('window:became-tab', ({ window }) => window.returnFromTab())
 onNote('window:image-menu', ({ window }, click) => window.receiveImageClick(click as ImageClick))

@@ -12,8 +12,8 @@ export function offerImageMenu(transport: BridgeTransport): void {
       { source: image.currentSrc, drawn: image.naturalWidth > 0, x: event.clientX, y: event.clientY },
     ])
   })
-  transport.subscribe('window:pop-up', (menu) => {
-    showMenu(menu as PopUpMenu, (choice) => transport.send('window:pop-up-choice', [choice]))
+  transport.subscribe('window:menu', (menu) => {
+    showMenu(menu as PopUpMenu, (choice) => transport.send('window:menu-answer', [choice]))
   })
 }
 

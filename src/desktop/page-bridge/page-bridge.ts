@@ -2,6 +2,7 @@ import { createBridge } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
 import { connectToMainProcess } from './connection.ts'
 import { offerImageMenu } from './image-menu.ts'
+import { showQuestions } from './question.ts'
 import { keepBrowserShortcutsOut } from './shortcuts.ts'
 
 /** Given by the function that this script is wrapped in: nothing of the page can read it. */
@@ -13,7 +14,12 @@ if (window === window.top && location.origin === bridgeSettings.origin) {
   Object.defineProperty(window, 'appBridge', { value: createBridge(transport), enumerable: true })
   keepBrowserShortcutsOut(transport, bridgeSettings.development)
   offerImageMenu(transport)
+  showQuestions(transport)
   const tellFocus = (): void => transport.send('window:focused', [])
   if (document.hasFocus()) tellFocus()
   window.addEventListener('focus', tellFocus)
+  // The window's own menu can move the page into an ordinary browser tab.
+  matchMedia('(display-mode: browser)').addEventListener('change', ({ matches }) => {
+    if (matches) transport.send('window:became-tab', [])
+  })
 }

@@ -28,7 +28,10 @@ export function requestQuitConfirmation(openWindow: OpenWindow): boolean {
   quitConfirmationPending = true
   const images = count === 1 ? '1 image is' : `${count} images are`
   confirmQuitWhileGenerating(`${images} still being generated.`, openWindow)
-    .catch((error: unknown) => console.error('[main] could not confirm quit:', error))
+    .catch((error: unknown) => {
+      console.error('[main] could not confirm quit:', error)
+      return reopenIfClosed(openWindow)
+    })
     .finally(() => {
       quitConfirmationPending = false
     })
@@ -51,8 +54,10 @@ async function confirmQuitWhileGenerating(message: string, openWindow: OpenWindo
   if (answer === 'Quit anyway') {
     quitConfirmed = true
     await quit()
-  } else if (allWindows().every((window) => window.options.offScreen)) {
-    // Closing the last window had begun the quit.
-    await openWindow()
-  }
+  } else await reopenIfClosed(openWindow)
+}
+
+/** Closing the last window may have begun the quit. */
+async function reopenIfClosed(openWindow: OpenWindow): Promise<void> {
+  if (allWindows().every((window) => window.options.offScreen)) await openWindow()
 }
