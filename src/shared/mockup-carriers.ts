@@ -226,7 +226,7 @@ export const CARRIERS: Record<MockupCarrier, Carrier> = {
       in_use: {
         aspect: '4:5',
         brief:
-          'A person cropped between shoulder and knee with the tote on one shoulder, its printed side turned outwards and clear of arms and hair.',
+          'A person cropped at shoulder and hip with the tote hanging from one shoulder, its printed side close to the camera and clear of arms and hair.',
       },
       in_place: {
         aspect: '3:2',

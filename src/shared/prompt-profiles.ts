@@ -281,7 +281,7 @@ export const PROMPT_PROFILES: readonly PromptProfile[] = [
     'graphic',
     'Logo design',
     'CONCEPT MARK_CONSTRUCTION SILHOUETTE NEGATIVE_SPACE COLOR TEXT',
-    'Carry one concept by the way the mark is constructed, using the space it leaves open as much as the shape it fills. Keep the silhouette readable at the size of an app icon, and quote any wordmark exactly, letter for letter.',
+    'Put one concept into the construction of the mark, and let the space it leaves open say as much as the shape it fills. Keep the silhouette readable at the size of a browser tab icon, and quote any wordmark exactly, letter for letter.',
   ),
   profile(
     'infographic',
@@ -309,7 +309,7 @@ export const PROMPT_PROFILES: readonly PromptProfile[] = [
     'photo',
     'Photograph',
     'SUBJECT RELATIONSHIPS SETTING FRAMING LIGHT CAPTURE FINISH',
-    'Say who or what is there, what is happening and where a photographer could have stood to see it, under one identifiable light. Let sharpness, motion and depth of field belong to the same exposure, keep materials recognisable by their texture, and hold the finish back.',
+    'Say who or what is there, what is happening and where a photographer could have stood to see it, under one identifiable light. Let sharpness, motion and depth of field belong to the same exposure, keep materials recognisable by their texture, and the finish restrained.',
   ),
   profile(
     'illustration_general',
