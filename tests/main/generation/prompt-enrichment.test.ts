@@ -14,6 +14,7 @@ import {
   STAND_IN_KEY,
 } from '#stand-ins/openrouter.ts'
 import { readChatRequest } from '../../support/chat-requests.ts'
+import { until } from '../../support/generations.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
@@ -120,5 +121,5 @@ test('a classification that waits too long for its turn is given up, but still p
   assert.equal(log()[0]?.[1], 'processing')
 
   slots.forEach(releaseSlot)
-  await t.waitFor(() => assert.equal(log()[0]?.[1], 'completed'))
+  await until(() => log()[0]?.[1] === 'completed')
 })
