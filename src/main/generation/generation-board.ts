@@ -1,19 +1,13 @@
-import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
-import {
-  CLIENT_TIMEOUT_ERROR,
-  GENERATION_LOG_PAGE_SIZE,
-  isBrandLogoFileName,
-} from '#shared/generation-rules.ts'
+import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation-rules.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/upscale-recipe.ts'
 import {
   getGeneratedImage,
-  logRetentionCutoff,
   runningLocalJobs,
   SESSION_STARTED_AT,
   toDto,
@@ -99,62 +93,6 @@ export function latestBoardFileNames(
     .all(...parameters, maximum * 2)
   const names = new Set(rows.map((row) => String(row['file_name'])))
   return [...names].filter((name) => !skip(name)).slice(0, maximum)
-}
-
-export interface GenerationLog {
-  entries: GenerationLogEntry[]
-  total: number
-  /** Every model that was ever called, for the log's filter. */
-  models: string[]
-}
-
-/** What was generated and paid for lately, newest first. */
-export function listGenerationLog(page: number, modelId?: string | null): GenerationLog {
-  const database = getDatabase()
-  const filter = { since: logRetentionCutoff(Date.now()), modelId: modelId || null }
-  const wanted = `created_at >= :since AND (task_key IS NULL OR task_key <> 'library-tags')
-    AND (:modelId IS NULL OR model_id = :modelId)`
-  const total = database.prepare(`SELECT COUNT(*) AS total FROM generated_images WHERE ${wanted}`).get(filter)
-  const offset = (Math.max(1, Math.floor(page) || 1) - 1) * GENERATION_LOG_PAGE_SIZE
-  const rows = database
-    .prepare(
-      `SELECT * FROM generated_images WHERE ${wanted}
-       ORDER BY created_at DESC LIMIT ${GENERATION_LOG_PAGE_SIZE} OFFSET :offset`,
-    )
-    .all({ ...filter, offset })
-  const models = database
-    .prepare("SELECT DISTINCT model_id FROM generated_images WHERE model_id <> '' ORDER BY model_id")
-    .all()
-  return {
-    entries: rows.map((row) => logEntry(toDto(row as unknown as GeneratedImageRow))),
-    total: Number(total?.['total']),
-    models: models.map((row) => String(row['model_id'])),
-  }
-}
-
-function logEntry(record: GenerationRecord): GenerationLogEntry {
-  return {
-    id: record.id,
-    fileName: record.fileName,
-    modelId: record.modelId,
-    createdAt: record.createdAt,
-    status: record.status,
-    kind: record.kind,
-    recipeId: record.recipeId,
-    recipeTitle: record.recipeTitle,
-    taskKey: record.taskKey,
-    taskLabel: record.taskLabel,
-    costUsd: record.costUsd,
-    promptTokens: record.promptTokens,
-    completionTokens: record.completionTokens,
-    openrouterGenerationId: record.openrouterGenerationId,
-    source: record.source,
-    errorCategory: record.errorCategory,
-    costSource: record.costSource,
-    orderId: record.orderId,
-    attempt: record.attempt,
-    settledAt: record.settledAt,
-  }
 }
 
 /** Takes a result off the board. Its file goes in the background. */

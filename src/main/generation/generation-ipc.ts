@@ -6,12 +6,8 @@ import type { GenerationRecord } from '#shared/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation-rules.ts'
 import { isRecord } from '#shared/records.ts'
 import { startGenerationBatch } from './generation-batch.ts'
-import {
-  deleteGeneratedImage,
-  listGeneratedImages,
-  listGenerationLog,
-  markGenerationClientTimeout,
-} from './generation-board.ts'
+import { deleteGeneratedImage, listGeneratedImages, markGenerationClientTimeout } from './generation-board.ts'
+import { listGenerationLog } from './generation-log.ts'
 import { getGeneratedImage, getGeneratedImageByFileName } from './generation-records.ts'
 import { prepareGenerationRequest } from './generation-request.ts'
 

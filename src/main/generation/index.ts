@@ -17,6 +17,7 @@ export { type PreparedBatchRequest, startGenerationBatch } from './generation-ba
 export * from './generation-board.ts'
 export * from './generation-completions.ts'
 export { processGenerationJob } from './generation-job.ts'
+export * from './generation-log.ts'
 export * from './generation-records.ts'
 export * from './generation-references.ts'
 export { prepareGenerationRequest } from './generation-request.ts'

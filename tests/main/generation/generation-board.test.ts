@@ -8,11 +8,11 @@ import {
   deleteGeneratedImage,
   listBrandImageFileNames,
   listGeneratedImages,
-  listGenerationLog,
   listImageFileNamesReferencing,
   markGenerationClientTimeout,
   markGenerationFileDeletedByFileName,
 } from '#main/generation/generation-board.ts'
+import { listGenerationLog } from '#main/generation/generation-log.ts'
 import {
   getGeneratedImage,
   migrateGeneratedImages,
