@@ -1,0 +1,132 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { Locator, Page } from 'playwright-core'
+import sharp from 'sharp'
+import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const services = await startServices({ paceMs: 600 })
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-images-'))
+const consoleErrors: string[] = []
+let studio: StudioWindow
+let page: Page
+
+before(async () => {
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  page = studio.page
+  page.setDefaultTimeout(15_000)
+  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+  page.on('pageerror', (error) => consoleErrors.push(error.message))
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const prompt = () => page.getByRole('textbox', { name: 'What do you want to create?' })
+const references = () => page.getByRole('img', { name: /^Reference / })
+const drawer = () => page.getByRole('dialog', { name: 'Image details' })
+
+/** As if the file came from another window. */
+async function dropFile(path: string, target: Locator): Promise<void> {
+  const { x, y } = (await target.boundingBox()) ?? assert.fail('nowhere to drop')
+  const browser = await page.context().newCDPSession(page)
+  const data = { items: [], files: [path], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 10, data })
+  }
+}
+
+async function chooseAction(name: string): Promise<void> {
+  await drawer().getByRole('button', { name: 'Image actions' }).hover()
+  await page.getByRole('menuitem', { name }).click()
+}
+
+test('the first run leads to the prompt box, and the tour shows what is there', async () => {
+  await page.getByRole('checkbox', { name: 'I have read and accept the terms of use' }).click()
+  await page.getByRole('checkbox', { name: 'I understand these risks' }).click()
+  await press('Continue')
+  await press('Continue')
+  await page.getByRole('button', { name: 'I know OpenRouter' }).click()
+  await page.getByLabel('New key').fill(STAND_IN_KEY)
+  await press('Save and get started')
+  await press('Not this time')
+
+  await press('Start tour')
+  const texts = new Set<string>()
+  const bubble = page.getByRole('dialog', { name: 'Tutorial' })
+  while ((await bubble.count()) > 0) {
+    texts.add(await bubble.innerText())
+    await page.keyboard.press('Enter')
+  }
+  assert.ok(texts.size >= 8, [...texts].join('\n'))
+})
+
+test('a prompt with a dropped reference becomes two images', async () => {
+  const picture = join(dataFolder, 'sea.png')
+  await sharp({ create: { width: 300, height: 200, channels: 3, background: 'teal' } }).toFile(picture)
+  await prompt().click()
+  await page.keyboard.type('A lighthouse at night')
+  await dropFile(picture, prompt())
+  await references().waitFor()
+  await page.getByRole('button', { name: /^Advanced settings/ }).click()
+  await page.getByRole('slider', { name: 'Number of images' }).press('ArrowRight')
+  await page.keyboard.press('Escape')
+  await press('Submit')
+
+  await page.getByRole('status', { name: 'Generating' }).nth(1).waitFor()
+  await page.getByRole('img', { name: 'A lighthouse at night' }).nth(1).waitFor()
+  assert.equal(await page.getByRole('status', { name: 'Generating' }).count(), 0)
+  assert.equal(await prompt().inputValue(), '')
+})
+
+test('the details lead to a similar image, and a tile dragged into the prompt becomes a reference', async () => {
+  await page.getByRole('button', { name: 'Open image details' }).last().click()
+  await drawer().getByText(/\d+ × \d+ px/).waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await drawer().getByRole('button', { name: 'Zoom image' }).first().click()
+  await page.getByRole('dialog', { name: 'A lighthouse at night' }).waitFor()
+  await page.keyboard.press('Escape')
+  await chooseAction('Create similar')
+  await drawer().waitFor({ state: 'detached' })
+  assert.equal(await prompt().inputValue(), 'A lighthouse at night')
+  assert.equal(await references().count(), 1)
+
+  const tile = page.getByRole('img', { name: 'A lighthouse at night' }).first()
+  await tile.dragTo(prompt())
+  await references().nth(1).waitFor()
+  await prompt().click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(', in the rain')
+  await press('Submit')
+  await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).nth(1).waitFor()
+})
+
+test('the library finds an image, exports it and deletes it for good', async () => {
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('textbox', { name: 'Search library' }).click()
+  await page.keyboard.type('rain')
+  const rows = page.getByRole('row').filter({ hasText: /gen-/ })
+  while ((await rows.count()) !== 2) await page.waitForTimeout(20)
+  const name = /gen-[\w-]+\.\w+/.exec(await rows.first().innerText())?.[0] ?? assert.fail('no name')
+  await rows.first().click()
+  const exported = join(dataFolder, 'exported.webp')
+  studio.answerDialogs(exported)
+  await drawer().getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByText('Image exported', { exact: true }).waitFor()
+  assert.equal((await sharp(exported).metadata()).format, 'webp')
+
+  await drawer().getByRole('button', { name: 'Delete forever' }).click()
+  await drawer().waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('img', { name: 'A lighthouse at night', exact: true }).nth(1).waitFor()
+  assert.equal(await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).count(), 1)
+  assert.equal(existsSync(join(dataFolder, 'media', name)), false)
+  assert.deepEqual(consoleErrors, [])
+})
