@@ -88,7 +88,9 @@ test('a prompt with a dropped reference becomes two images', async () => {
 
 test('the details lead to a similar image, and a tile dragged into the prompt becomes a reference', async () => {
   await page.getByRole('button', { name: 'Open image details' }).last().click()
-  await drawer().getByText(/\d+ × \d+ px/).waitFor()
+  await drawer()
+    .getByText(/\d+ × \d+ px/)
+    .waitFor()
   await page.keyboard.press('ArrowLeft')
   await drawer().getByRole('button', { name: 'Zoom image' }).first().click()
   await page.getByRole('dialog', { name: 'A lighthouse at night' }).waitFor()

@@ -1,0 +1,109 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+import { closeDatabase } from '#main/core/database.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+
+const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="#000000" d="M8 8h24v24H8z"/></svg>`
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-feed-'))
+const logoPath = join(dataFolder, 'media', 'brand-logo-mark.svg')
+const consoleErrors: string[] = []
+let studio: StudioWindow
+let page: Page
+
+before(async () => {
+  await prepareData(dataFolder, services)
+  await fillSampleLibrary(200)
+  writeFileSync(logoPath, LOGO)
+  closeDatabase()
+  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  page = studio.page
+  page.setDefaultTimeout(15_000)
+  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+  page.on('pageerror', (error) => consoleErrors.push(error.message))
+})
+after(async () => {
+  await studio.close()
+  await services.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const tiles = () => page.getByRole('button', { name: 'Open image details' })
+
+test('the feed opens with its newest images, and older ones join without moving what is seen', async () => {
+  const newest = await tiles().last().boundingBox()
+  const promptBox = await page.getByRole('textbox').boundingBox()
+  assert.ok(newest && promptBox && newest.y > 0 && newest.y + newest.height < promptBox.y)
+
+  const {
+    before: counted,
+    after: grown,
+    movedBy,
+  } = await page.evaluate(async () => {
+    const all = () => document.querySelectorAll('main img[alt^="A "]')
+    const [oldest] = all()
+    const container = oldest?.closest('.overflow-y-auto')
+    if (!oldest || !container) throw new Error('There is no feed.')
+    const count = all().length
+    container.scrollTop = 100 - (container.scrollHeight - container.clientHeight)
+    const { top } = oldest.getBoundingClientRect()
+    while (all().length === count) await new Promise(requestAnimationFrame)
+    return { before: count, after: all().length, movedBy: oldest.getBoundingClientRect().top - top }
+  })
+  assert.equal(counted, 48)
+  assert.ok(grown > counted)
+  assert.ok(Math.abs(movedBy) <= 1, `moved by ${movedBy}`)
+})
+
+test('a logo takes the colours that the user chooses, on screen and on disk', async () => {
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('row').filter({ hasText: 'brand-logo-mark.svg' }).click()
+  const drawer = page.getByRole('dialog', { name: 'File details' })
+  const shown = () => drawer.getByRole('img', { name: 'brand-logo-mark.svg' }).getAttribute('src')
+  await drawer.getByLabel('Logo').fill('#12ab34')
+  assert.match(decodeURIComponent((await shown()) ?? ''), /#12ab34/)
+  while (!readFileSync(logoPath, 'utf8').includes('#12ab34')) await page.waitForTimeout(20)
+  assert.equal(await drawer.getByRole('button', { name: 'Image actions' }).count(), 1)
+  await page.keyboard.press('Escape')
+  await drawer.waitFor({ state: 'detached' })
+})
+
+test('feed and details are readable and named, in both languages and themes', async () => {
+  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
+  const findProblems = async () => {
+    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
+    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    // The name of the balance says where it leads; its value stands beside it.
+    const own = serious.filter(({ id }) => id !== 'label-content-name-mismatch')
+    return own.map(({ help, nodes }) => `${help}: ${nodes[0]?.html}`)
+  }
+  await page.getByRole('link', { name: 'Home' }).click()
+  for (const language of ['en', 'pl']) {
+    await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
+    await page.reload()
+    await page.evaluate((dark) => document.documentElement.classList.toggle('dark', dark), language === 'pl')
+    await page
+      .getByRole('img', { name: /, number / })
+      .last()
+      .click()
+    await page
+      .getByRole('dialog')
+      .getByText(/gen-.*jpg/)
+      .waitFor()
+    await page.waitForTimeout(400)
+    assert.deepEqual(await findProblems(), [], language)
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    assert.deepEqual(await findProblems(), [], language)
+  }
+  assert.deepEqual(consoleErrors, [])
+})
