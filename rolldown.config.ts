@@ -1,9 +1,4 @@
-import { existsSync } from 'node:fs'
 import { defineConfig, type RolldownOptions } from 'rolldown'
-
-const worker: Record<string, string> = existsSync('src/worker/worker.ts')
-  ? { worker: 'src/worker/worker.ts' }
-  : {}
 
 const program = {
   platform: 'node',
@@ -23,14 +18,14 @@ function pageBridge(dir: string): RolldownOptions {
 export default defineConfig([
   {
     ...program,
-    input: { main: 'src/main/main.ts', ...worker },
+    input: { main: 'src/main/main.ts', worker: 'src/worker/worker.ts' },
     output: { dir: 'build/app', sourcemap: true, cleanDir: true },
   },
   pageBridge('build/app'),
   // The same studio behind an entry for tests and the demo, which never goes into the package.
   {
     ...program,
-    input: { studio: 'tests/support/studio-entry.ts', ...worker },
+    input: { studio: 'tests/support/studio-entry.ts', worker: 'src/worker/worker.ts' },
     output: { dir: 'build/testing', sourcemap: true, cleanDir: true },
   },
   pageBridge('build/testing'),

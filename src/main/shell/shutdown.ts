@@ -38,7 +38,8 @@ export function requestQuitConfirmation(openWindow: OpenWindow): boolean {
   return true
 }
 
-async function confirmQuitWhileGenerating(message: string, openWindow: OpenWindow): Promise<void> {
+/** "Keep working" is also what counts when the box is closed. */
+export async function confirmQuitWhileGenerating(message: string, openWindow: OpenWindow): Promise<void> {
   const answer = await showMessageBox(
     {
       kind: 'warning',
