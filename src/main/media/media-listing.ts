@@ -163,7 +163,7 @@ export function mediaBrandIds(): Map<string, string[]> {
   const generated = getDatabase()
     .prepare(
       `SELECT file_name, brand_ids FROM generated_images
-       WHERE file_name <> '' AND brand_ids <> '' ORDER BY created_at DESC`,
+       WHERE file_name <> '' AND brand_ids NOT IN ('', '[]') ORDER BY created_at DESC`,
     )
     .all()
   for (const row of generated) {
