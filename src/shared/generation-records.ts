@@ -1,6 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from './openrouter-errors.ts'
-import { isRecord, parseJsonOrNull, trimmedText } from './records.ts'
+import { isRecord, oneOf, parseJsonOrNull, trimmedText } from './records.ts'
 
 export const GENERATION_STATUSES = [
   'processing',
@@ -21,7 +21,8 @@ export const COST_SOURCES = ['reported', 'reconciled', 'estimated'] as const
 export type CostSource = (typeof COST_SOURCES)[number]
 
 /** Who asked: the person, an assistant over the control server, or brand and social work. */
-export type GenerationSource = 'ui' | 'mcp' | 'brand'
+export const GENERATION_SOURCES = ['ui', 'mcp', 'brand'] as const
+export type GenerationSource = (typeof GENERATION_SOURCES)[number]
 
 /** What the prompt box had switched on, so that "create similar" can restore it. */
 export interface PromptBarSnapshot {
@@ -85,6 +86,10 @@ export function isGenerationKind(value: unknown): value is GenerationKind {
 
 export function isCostSource(value: unknown): value is CostSource {
   return COST_SOURCES.some((source) => source === value)
+}
+
+export function normalizeGenerationSource(value: unknown): GenerationSource {
+  return oneOf(value, GENERATION_SOURCES, 'ui')
 }
 
 export function normalizePromptBar(value: unknown): PromptBarSnapshot | null {

@@ -8,7 +8,11 @@ import { broadcastGuardTripped, checkBeforeSend } from '#main/core/spend-guard.t
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
-import { type GenerationSource, normalizePromptBar } from '#shared/generation-records.ts'
+import {
+  type GenerationSource,
+  normalizeGenerationSource,
+  normalizePromptBar,
+} from '#shared/generation-records.ts'
 import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
 import {
   type KeyColorName,
@@ -170,7 +174,7 @@ function readOrder(
     task_key: trimmedText(request.taskKey),
     task_label: trimmedText(request.taskLabel),
     kind: 'image',
-    source: request.source === 'mcp' || request.source === 'brand' ? request.source : 'ui',
+    source: normalizeGenerationSource(request.source),
     brand_ids: JSON.stringify(
       normalizeBrandIds([...ownBrandIds, ...brandIdsForReferenceFiles(referenceNames)]),
     ),

@@ -6,6 +6,7 @@ import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/co
 import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
+import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { normalizeKeyColorName } from '#shared/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
 import { persistGeneratedImageFile, type GeneratedImageFile } from './generated-image-file.ts'
@@ -44,7 +45,7 @@ async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
     {
       kind: 'image',
       modelId: row.model_id,
-      source: row.source === 'mcp' || row.source === 'brand' ? row.source : 'ui',
+      source: normalizeGenerationSource(row.source),
       prompt: row.prompt,
       existingRowId: row.id,
       orderId: row.order_id,

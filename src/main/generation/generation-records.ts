@@ -11,6 +11,7 @@ import {
   isCostSource,
   isGenerationKind,
   isGenerationStatus,
+  normalizeGenerationSource,
   parsePromptBar,
 } from '#shared/generation-records.ts'
 import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation-rules.ts'
@@ -186,7 +187,7 @@ export function toDto(row: GeneratedImageRow): GenerationRecord {
     promptTokens: row.prompt_tokens,
     completionTokens: row.completion_tokens,
     openrouterGenerationId: row.openrouter_generation_id,
-    source: row.source === 'mcp' || row.source === 'brand' ? row.source : 'ui',
+    source: normalizeGenerationSource(row.source),
     brandIds: normalizeBrandIds(parseReferenceFileNames(row.brand_ids)),
     orchestrationId: Number.isInteger(row.orchestration_id) ? row.orchestration_id : null,
     promptBar: parsePromptBar(row.prompt_bar),

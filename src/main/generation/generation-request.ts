@@ -1,5 +1,6 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { getAdminModelById } from '#main/core/admin-models.ts'
+import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
 import type { PreparedBatchRequest } from './generation-batch.ts'
@@ -22,7 +23,7 @@ export async function prepareGenerationRequest(given: GenerationBatchRequest): P
   if (transparentBgColor !== AUTO_KEY_COLOR) return request
   const { color, decision } = await chooseKeyColor({
     prompt: trimmedText(request.fullPrompt) ?? trimmedText(request.prompt) ?? '',
-    source: request.source ?? 'ui',
+    source: normalizeGenerationSource(request.source),
     brandIds: request.brandIds,
   })
   return { ...request, transparentBgColor: color, keyColorDecision: decision }

@@ -2,7 +2,7 @@ import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { firstTierModelId } from '#main/core/model-tiers.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { failureOf } from '#main/media/failure.ts'
-import type { GenerationSource } from '#shared/generation-records.ts'
+import { type GenerationSource, normalizeGenerationSource } from '#shared/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
 import { normalizeSceneNotes, SCENE_THINK_SYSTEM } from '#shared/scene-notes.ts'
 import { creativeStores } from './creative-stores.ts'
@@ -35,7 +35,7 @@ export async function sceneNotesForGeneration(request: GenerationBatchRequest): 
     return await thinkScene({
       prompt,
       referenceFileNames,
-      source: request.source === 'mcp' || request.source === 'brand' ? request.source : 'ui',
+      source: normalizeGenerationSource(request.source),
       brandIds: request.brandIds ?? [],
       orchestrationId: request.orchestrationId ?? null,
     })
