@@ -11,11 +11,16 @@ export function useSpendGuardToasts(): void {
   onMounted(() => {
     stop = optionalBridge.onGuardTripped?.(({ source, reason, message }) => {
       if (source !== 'mcp' && reason !== 'queued') return
-      const key = `generation.guard.${reason}`
-      notifyError(messageExists(key) ? translate(key) : message, translate('generation.guard.title'), {
+      notifyError(refusalText(reason, message), translate('generation.guard.title'), {
         id: `guard-${reason}`,
       })
     })
   })
   onBeforeUnmount(() => stop?.())
+}
+
+/** Why a paid call was refused, in the user's language where there is a text for it. */
+export function refusalText(reason: string | undefined, message: string): string {
+  const key = `generation.guard.${reason}`
+  return messageExists(key) ? translate(key) : message
 }
