@@ -8,6 +8,8 @@ export interface BrowserProcess {
   connection: BrowserConnection
   /** Resolves once the process is gone, whoever ended it. */
   ended: Promise<void>
+  /** For a browser that can't install web apps: a second start hands the address over to this one. */
+  openAppWindow: (url: string) => void
   close: () => Promise<void>
 }
 
@@ -68,7 +70,20 @@ function launch(start: BrowserStart): BrowserProcess {
   }).finally(() => {
     for (const pipe of child.stdio) pipe?.destroy()
   })
-  return { connection, ended, close: () => close(child, connection, ended) }
+  return {
+    connection,
+    ended,
+    openAppWindow: (url) => openAppWindow(start, url),
+    close: () => close(child, connection, ended),
+  }
+}
+
+function openAppWindow({ program, profile }: BrowserStart, url: string): void {
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  spawn(program, [`--user-data-dir=${profile}`, `--app=${url}`, ...asRoot], {
+    stdio: 'ignore',
+    detached: true,
+  }).unref()
 }
 
 async function close(

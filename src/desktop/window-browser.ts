@@ -217,13 +217,20 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
       await connection.send('PWA.launch', { manifestId, url })
     } catch {
       // The first start with this profile, or the user removed the app in the window's menu.
-      await connection.send('PWA.install', {
-        manifestId,
-        installUrlOrBundleUrl: origin + INSTALL_PATH,
-      })
+      if (await installApp()) await connection.send('PWA.launch', { manifestId, url })
+      else browser.openAppWindow(url)
+    }
+  }
+
+  async function installApp(): Promise<boolean> {
+    try {
+      await connection.send('PWA.install', { manifestId, installUrlOrBundleUrl: origin + INSTALL_PATH })
       // Otherwise it would open as a tab.
       await connection.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' })
-      await connection.send('PWA.launch', { manifestId, url })
+      return true
+    } catch (error) {
+      console.warn('[main] the browser draws an ordinary title bar:', error)
+      return false
     }
   }
 

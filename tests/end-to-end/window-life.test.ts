@@ -60,6 +60,13 @@ test('a second start hands over to the first', async (context) => {
   assert.equal(studio.process.exitCode, null)
 })
 
+test('without a display the studio runs on', async (context) => {
+  const studio = await openStudioWindow({ dataFolder, variables: { DISPLAY: '' } })
+  context.after(() => studio.close())
+  await studio.page.waitForFunction(() => document.querySelector('#app')?.childElementCount)
+  assert.match(studio.output(), /no display was found/)
+})
+
 test('closing the window ends the studio', async (context) => {
   const studio = await openWindow(context)
   const session = await studio.page.context().newCDPSession(studio.page)

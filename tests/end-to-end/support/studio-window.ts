@@ -61,7 +61,8 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
   const answerDialogs = (...answers: unknown[]): void =>
     writeFileSync(join(recording, RECORDING.answers), JSON.stringify(answers))
   answerDialogs(...(options.answers ?? []))
-  const portFile = join(dataFolder, 'browser', 'DevToolsActivePort')
+  const profile = options.variables?.['DISPLAY'] === '' ? 'off-screen-browser' : 'browser'
+  const portFile = join(dataFolder, profile, 'DevToolsActivePort')
   rmSync(portFile, { force: true })
 
   let output = ''
