@@ -182,6 +182,15 @@ export function segmentMentions(text: string, groups: readonly MentionRangeGroup
   return segments
 }
 
+/** All that is needed to draw the mentions: what follows the last one can't move it, except the rest of its word. */
+export function segmentsToLastMention(segments: readonly MentionSegment[]): MentionSegment[] {
+  const last = segments.findLastIndex(({ kind }) => kind !== null)
+  const [rest = ''] = /^\S*/.exec(segments[last + 1]?.text ?? '') ?? []
+  const end = segments[last]?.end ?? 0
+  const tail = last !== -1 && rest ? [{ start: end, end: end + rest.length, text: rest, kind: null }] : []
+  return [...segments.slice(0, last + 1), ...tail]
+}
+
 export function rangesOverlap(a: MentionRange, b: MentionRange): boolean {
   return a.start < b.end && b.start < a.end
 }

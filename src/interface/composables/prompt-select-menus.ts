@@ -16,7 +16,7 @@ export interface ModelIssue {
 }
 
 const RUN_COUNTS = Array.from({ length: MAX_CANVAS_RUNS }, (_, index) => index + 1)
-const FLAT_TRIGGER = { base: 'w-full', trailing: 'hidden' }
+const FLAT_TRIGGER = { base: 'w-full pe-2', trailing: 'hidden' }
 
 /** How the menus of a prompt bar look: they open above it. */
 export function promptSelectMenu(isRaised: () => boolean) {

@@ -12,6 +12,8 @@ const NO_KINDS: readonly MentionKind[] = []
 export function useMentionMenu(kinds: () => readonly MentionKind[], query: () => MentionQuery | null) {
   const dismissed = ref<string | null>(null)
   const highlighted = ref(0)
+  /** What is typed into the list of items. */
+  const search = ref('')
   const opened = shallowRef<{ kind: MentionKind['key']; target: MentionRange } | null>(null)
 
   const offeredKinds = computed(() => {
@@ -44,7 +46,11 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
     if (named) open(named, typed)
   }
 
+  // Whoever goes on typing a mention by hand types its hyphen first.
+  watch(search, (typed) => (search.value = typed.replace(/^-/, '')))
+
   function open(kind: MentionKind, where: MentionRange): void {
+    search.value = ''
     opened.value = { kind: kind.key, target: { start: where.start, end: where.end } }
   }
 
@@ -71,6 +77,7 @@ export function useMentionMenu(kinds: () => readonly MentionKind[], query: () =>
     ignore,
     openKind,
     highlighted,
+    search,
     target,
     open,
     close: () => (opened.value = null),
