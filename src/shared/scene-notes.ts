@@ -31,13 +31,13 @@ export function normalizeSceneNotes(reply: string | null | undefined): string | 
   const lines = (reply ?? '')
     .replaceAll(/```[a-z]*/g, '')
     .split(/\r?\n/)
-    .map((line) => line.trim())
+    .map((line) => line.trim().replace(/^[-*•]\s*/, ''))
     .filter((line) => line && !/^scene notes:?$/i.test(line))
   if (lines.length === 0 || (lines.length === 1 && /^none\.?$/i.test(lines[0] ?? ''))) return null
   const kept: string[] = []
   let length = 0
   for (const line of lines.slice(0, SCENE_NOTES_MAX_LINES)) {
-    const note = `- ${line.replace(/^[-*•]\s*/, '')}`
+    const note = `- ${line}`
     if (length + note.length > SCENE_NOTES_MAX_CHARS) break
     kept.push(note)
     length += note.length + 1

@@ -68,6 +68,7 @@ test('the background directive names the chosen colour throughout', () => {
 
 test("a scene check's reply becomes a few bullet lines, or nothing", () => {
   assert.equal(normalizeSceneNotes('NONE'), null)
+  assert.equal(normalizeSceneNotes('- None.'), null)
   assert.equal(normalizeSceneNotes('```\n```'), null)
   assert.equal(
     normalizeSceneNotes('```text\nScene notes:\n* Scene: dusk\n- Ref 1: dry hair\n```'),
