@@ -54,7 +54,7 @@ export function normalizeFontSets(stored: readonly StoredFontSet[] | null | unde
 }
 
 function legacyRoles(set: StoredFontSet): string[] {
-  if (set.roles) return set.roles
+  if (Array.isArray(set.roles)) return set.roles
   if (set.role) return [set.role]
   return set.locked ? ['heading'] : []
 }

@@ -28,7 +28,8 @@ export function readAttrFromOpenTag(tag: string, name: string): string | null {
 }
 
 export function removeAttributes(tag: string, ...names: string[]): string {
-  return tag.replaceAll(new RegExp(String.raw`\s+(?:${names.join('|')})${ATTRIBUTE_VALUE}`, 'gi'), '')
+  // Tried only where white space begins: a file may hold a megabyte of it.
+  return tag.replaceAll(new RegExp(String.raw`(?<!\s)\s+(?:${names.join('|')})${ATTRIBUTE_VALUE}`, 'gi'), '')
 }
 
 /** Every attribute of one of the names becomes `name="value"`, with the value that `rewrite` returns. */
@@ -62,7 +63,8 @@ export function rewriteRootTag(svg: string, rewrite: (tag: string) => string): s
 
 /** The text of `attributes` begins with a space. */
 export function appendAttributes(tag: string, attributes: string): string {
-  return tag.replace(/\s*\/?>$/, (end) => attributes + end.trim())
+  const end = tag.endsWith('/>') ? '/>' : '>'
+  return tag.slice(0, -end.length).trimEnd() + attributes + end
 }
 
 export function splitSvgRoot(svg: string): SvgRoot | null {

@@ -55,8 +55,10 @@ function readWork(): StoredWork[] {
 
 /** Nothing that is stored may keep the studio from starting. */
 function readBuildState(column: unknown): BrandBuildState | null {
-  const state = parseRecordOrNull(column) as BrandBuildState | null
-  return state && { ...state, logoCandidates: state.logoCandidates ?? [] }
+  const state = parseRecordOrNull(column)
+  if (!state) return null
+  const logos = Array.isArray(state['logoCandidates']) ? state['logoCandidates'] : []
+  return { ...state, logoCandidates: logos.filter(isRecord) } as unknown as BrandBuildState
 }
 
 /** The number of pictures that were lost; null when nothing ran on the brand. */
