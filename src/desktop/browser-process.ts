@@ -59,7 +59,12 @@ function launch(start: BrowserStart): BrowserProcess {
   prepareProfile(start.profile)
   const child = spawn(start.program, flags(start), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: { ...process.env, PATH: pathWithoutMenuEntries(start.profile) },
+    env: {
+      ...process.env,
+      PATH: pathWithoutMenuEntries(start.profile),
+      // Otherwise they lie in the folder of the user's own browser.
+      BREAKPAD_DUMP_LOCATION: join(start.profile, 'Crash Reports'),
+    },
     // Ctrl+C in a terminal is for the main process, which closes the browser in its own time.
     detached: process.platform !== 'win32',
   })

@@ -4,6 +4,8 @@ import { after, before, test } from 'node:test'
 import sharp from 'sharp'
 import { onNote, onRequest } from '#desktop/messages.ts'
 import { capturePage, printPage, resizePage } from '#desktop/page-output.ts'
+import { configureErrorRecovery } from '#main/core/error-recovery.ts'
+import { createRendererSecurity } from '#main/shell/renderer-security.ts'
 import { inPage, pageReady, startBareWindows, type BareWindows } from './support/bare-window.ts'
 
 const PAGE = `<!doctype html><title>Bare</title>
@@ -46,6 +48,25 @@ test('an event reaches the page, a one-way message its window', async () => {
   await inPage(window, `appBridge.notifyAppReady()`)
   assert.equal(await told, window)
   assert.equal(await inPage(window, 'document.title'), '2.0.0')
+  window.close()
+})
+
+test('only a protected window gets answers, and a failure asks for one recovery', async () => {
+  let recoveries = 0
+  configureErrorRecovery(async () => {
+    recoveries += 1
+  })
+  const security = createRendererSecurity(false)
+  security.handle('media:file-sizes', () => ({ ok: false, error: 'No such file.' }))
+  const window = await windows.open()
+  const ask = `appBridge.mediaFileSizes([]).catch((error) => error.message)`
+  assert.match(String(await inPage(window, ask)), /Untrusted IPC sender\.$/)
+  assert.equal(recoveries, 0)
+
+  security.protectWindow(window)
+  assert.deepEqual(await inPage(window, ask), { ok: false, error: 'No such file.' })
+  await inPage(window, ask)
+  assert.equal(recoveries, 1)
   window.close()
 })
 
