@@ -66,7 +66,7 @@ export function upscalingModel({ layers = 0 } = {}): Uint8Array {
       scales: float([4], [1, 1, 4, 4]),
       ...(layers > 0 && {
         widen: float([width, 3, 1, 1], Array(width * 3).fill(0.001)),
-        weights: float([width, width, 3, 3], Array(width * width * 9).fill(0.0001)),
+        weights: float([width, width, 3, 3], Array(width * width * 9).fill(1 / (width * 9))),
         narrow: float([3, width, 1, 1], Array(width * 3).fill(0)),
       }),
     },

@@ -1,13 +1,18 @@
 import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { startChildProcess } from '#desktop/child-process.ts'
-import { createWorkerProcess, WORKER_LIMITS } from '#main/media/worker-process.ts'
+import {
+  createWorkerProcess,
+  KEEP_MEMORY,
+  startWorkerProgram,
+  WORKER_LIMITS,
+} from '#main/media/worker-process.ts'
 import { upscalingModel } from '#stand-ins/local-models.ts'
-import { getSession, runOnImage } from '#worker/sessions.ts'
-import { report, timed } from './limits.ts'
+import { ratioOfTimes, report } from './limits.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
 const sourcePath = join(folder, 'source.png')
@@ -25,30 +30,25 @@ function modelFile(layers: number): string {
 }
 
 async function measureTime(): Promise<void> {
-  // As slow as a published network: half a second for a tile and more.
-  const modelPath = modelFile(100)
-  const session = await getSession(modelPath)
-  const tile = new Float32Array(3 * 192 * 192).fill(0.5)
-  const tiles = 3 * 2
+  // About as much work as the published network.
+  const modelPath = modelFile(300)
+  const tiles = 2 * 2
+  const bareProcess = startChildProcess(new URL('./run-tiles.ts', import.meta.url), KEEP_MEMORY)
   const bare = async () => {
-    for (let count = 0; count < tiles; count += 1) await runOnImage(session, tile, 192, 192)
+    bareProcess.send({ modelPath, tiles })
+    await once(bareProcess, 'message')
   }
   const worker = createWorkerProcess()
   const upscale = () => worker.requestWithRetry({ type: 'upscale', modelPath, sourcePath, scale: 4 })
+  // The first run loads the model.
   await paintSource(100, 100)
   await upscale()
   await bare()
-  await paintSource(500, 352)
-  let bareMs = Infinity
-  let upscaleMs = Infinity
-  // In turns, so that a busy moment of the machine meets both.
-  for (let round = 0; round < 3; round += 1) {
-    bareMs = Math.min(bareMs, await timed(bare))
-    upscaleMs = Math.min(upscaleMs, await timed(upscale))
-  }
+  await paintSource(352, 352)
+  const ratio = await ratioOfTimes(2, upscale, bare)
   worker.stop()
-  if (bareMs / tiles < 500) console.log(`the test model is too fast: ${Math.round(bareMs / tiles)} ms a tile`)
-  report('upscaling against the bare inference of its tiles', upscaleMs / bareMs, 1.15)
+  bareProcess.kill()
+  report('upscaling against the bare inference of its tiles', ratio, 1.15)
 }
 
 /** How much a larger picture adds to the peak, against what holding and encoding its pixels adds. */
@@ -59,7 +59,7 @@ async function measureMemory(): Promise<void> {
     await paintSource(side, side)
     const child: { process?: ChildProcess } = {}
     const worker = createWorkerProcess(WORKER_LIMITS, () => {
-      child.process = startChildProcess(new URL('../../src/worker/worker.ts', import.meta.url))
+      child.process = startWorkerProgram()
       return child.process
     })
     await worker.requestWithRetry({ type: 'upscale', modelPath, sourcePath, scale: 4 })
@@ -67,9 +67,7 @@ async function measureMemory(): Promise<void> {
     worker.stop()
     const holder = startChildProcess(new URL('./hold-pixels.ts', import.meta.url))
     holder.send({ sourcePath, side: side * 4 })
-    await new Promise((resolve) => {
-      holder.once('message', resolve)
-    })
+    await once(holder, 'message')
     peaks.encoded.push(peakBytes(holder.pid))
     holder.kill()
   }

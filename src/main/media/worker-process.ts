@@ -25,6 +25,16 @@ const PROGRAM = new URL(
   import.meta.url,
 )
 
+/**
+ * A network asks for the same large blocks again with each layer. On Linux, memory that was freed would go back to the
+ * system every time, which makes the work up to three times as long.
+ */
+export const KEEP_MEMORY = { MALLOC_MMAP_THRESHOLD_: '33554432', MALLOC_TRIM_THRESHOLD_: '1073741824' }
+
+export function startWorkerProgram(): ChildProcess {
+  return startChildProcess(PROGRAM, KEEP_MEMORY)
+}
+
 /** A request before it has its number. */
 export type WorkerJob = Omit<WorkerRunRequest, 'id'> | Omit<WorkerUpscaleRequest, 'id'>
 
@@ -38,10 +48,7 @@ export interface WorkerProcess {
   stop: () => void
 }
 
-export function createWorkerProcess(
-  limits = WORKER_LIMITS,
-  start = () => startChildProcess(PROGRAM),
-): WorkerProcess {
+export function createWorkerProcess(limits = WORKER_LIMITS, start = startWorkerProgram): WorkerProcess {
   const pending = new Map<number, (answer: WorkerAnswer) => void>()
   let current: ChildProcess | null = null
   let idleTimer: NodeJS.Timeout | undefined

@@ -6,8 +6,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import { startChildProcess } from '#desktop/child-process.ts'
-import { createWorkerProcess, WORKER_LIMITS, type WorkerJob } from '#main/media/worker-process.ts'
+import {
+  createWorkerProcess,
+  startWorkerProgram,
+  WORKER_LIMITS,
+  type WorkerJob,
+} from '#main/media/worker-process.ts'
 import { mattingModel, upscalingModel } from '#stand-ins/local-models.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'lunet-worker-'))
@@ -47,7 +51,7 @@ after(() => {
 function startWorker({ crashes = 0, limits = WORKER_LIMITS } = {}) {
   const started: ChildProcess[] = []
   const worker = createWorkerProcess(limits, () => {
-    const child = startChildProcess(new URL('../../../src/worker/worker.ts', import.meta.url))
+    const child = startWorkerProgram()
     children.push(child)
     if (started.push(child) <= crashes) child.once('spawn', () => child.kill('SIGKILL'))
     return child
