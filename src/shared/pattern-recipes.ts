@@ -15,20 +15,16 @@ export const LATTICE_MOTIFS: readonly PatternMotif[] = ['dots', 'dashes', 'logo'
 export const PATTERN_LAYOUTS = ['grid', 'half-drop', 'brick'] as const
 export const LINE_SHAPES = ['straight', 'wave', 'zigzag'] as const
 export const PATTERN_USES = ['packaging', 'social', 'print', 'interior', 'web'] as const
-export const PATTERN_VERDICTS = ['yes', 'maybe', 'no'] as const
 export const PATTERN_MODES = ['none', 'suggest'] as const
 
 export type PatternMotif = (typeof PATTERN_MOTIFS)[number]
 export type PatternLayout = (typeof PATTERN_LAYOUTS)[number]
 export type LineShape = (typeof LINE_SHAPES)[number]
 export type PatternUse = (typeof PATTERN_USES)[number]
-export type PatternVerdict = (typeof PATTERN_VERDICTS)[number]
 export type PatternMode = (typeof PATTERN_MODES)[number]
 
 /** The number of sides that draws free blobs. */
 export const SHAPE_BLOB = 9
-export const PATTERN_SELECTION_MAX = 2
-export const PATTERN_PROPOSAL_COUNT = 3
 /** Stamped on every new pattern; images drawn by another version are never reused. */
 export const PATTERN_GENERATOR_VERSION = 3
 export const PATTERN_MM_PER_UNIT = 0.5
@@ -66,25 +62,6 @@ export interface PatternRecipe {
   /** The first is the main ink. */
   colors: string[]
   logo?: PatternLogo | null
-}
-
-export interface PatternProposal {
-  name: string
-  why: string
-  use: PatternUse
-  recipe: PatternRecipe
-}
-
-export interface PatternRound {
-  verdict: PatternVerdict
-  reason: string
-  proposals: PatternProposal[]
-}
-
-export interface PatternAssessment {
-  verdict: PatternVerdict
-  reason: string
-  createdAt: number
 }
 
 /** A kept version of a brand's pattern. */
@@ -200,192 +177,8 @@ export function sanitizePatternLogo(raw: unknown): PatternLogo | null {
   return { d, fillRule: raw['fillRule'] === 'evenodd' ? 'evenodd' : 'nonzero', box: { x, y, w, h } }
 }
 
-const ENTRIES_READ = 6
-// Far apart, so that no two proposals of a round share a seed.
-const ENTRY_SEED_STEP = 7919
-const STARTER_SEED_STEP = 104_729
-
-/** Reads a model's proposals leniently and fills up with the built-in ones. */
-export function sanitizePatternRound(
-  raw: unknown,
-  palette: readonly BrandColor[],
-  logoAvailable: boolean,
-  seed: number,
-  language: string | null,
-): PatternRound {
-  const answer = isRecord(raw) ? raw : {}
-  const assessment = [answer['assessment'], answer['pattern']].find(isRecord) ?? {}
-  const allowed = patternAllowedHexes(palette)
-  const proposals: PatternProposal[] = []
-  const offer = (proposal: PatternProposal) => {
-    const known = proposals.some((held) => sameApartFromSeed(held.recipe, proposal.recipe))
-    if (proposals.length < PATTERN_PROPOSAL_COUNT && !known) proposals.push(proposal)
-  }
-  const entries = Array.isArray(answer['proposals']) ? answer['proposals'].slice(0, ENTRIES_READ) : []
-  for (const [index, value] of entries.entries()) {
-    const entry = isRecord(value) ? value : {}
-    // One proposal with the logo is enough for a round.
-    const mayUseLogo = logoAvailable && !proposals.some(({ recipe }) => recipe.motif === 'logo')
-    const recipe = sanitizePatternRecipe(entry['recipe'], allowed, mayUseLogo, seed + ENTRY_SEED_STEP * index)
-    if (!recipe) continue
-    offer({
-      name: text(entry['name'], 60) || `#${index + 1}`,
-      why: text(entry['why'], 240),
-      use: oneOf(entry['use'], PATTERN_USES, 'print'),
-      recipe,
-    })
-  }
-  for (const proposal of fallbackProposals(palette, language, seed + STARTER_SEED_STEP)) offer(proposal)
-  return {
-    verdict: oneOf(assessment['verdict'], PATTERN_VERDICTS, 'maybe'),
-    reason: text(assessment['reason'], 300),
-    proposals,
-  }
-}
-
-/** Three quiet patterns that suit every brand with a colour. */
-export function fallbackProposals(
-  palette: readonly BrandColor[],
-  language: string | null,
-  seed: number,
-): PatternProposal[] {
-  const [main, second = main] = patternPaletteScale(palette)
-  if (!main || !second) return []
-  const tone = (color: PatternPaletteColor, step: number) =>
-    color.stops.find((stop) => stop.step === step)?.hex ?? main.hex
-  const polish = language === 'pl'
-  return [
-    {
-      name: polish ? 'Fala ton w ton' : 'Tonal wave',
-      why: polish
-        ? 'Spokojny rytm w jednym kolorze marki, dobry jako tło.'
-        : 'A calm rhythm in one brand colour, easy to use as a ground.',
-      use: 'packaging',
-      recipe: {
-        motif: 'lines',
-        layout: 'grid',
-        size: 40,
-        gap: 1,
-        weight: 0.25,
-        rotate: 0,
-        organic: 0.3,
-        sides: 0,
-        lineShape: 'wave',
-        random: false,
-        seed,
-        background: tone(main, 600),
-        colors: [tone(main, 700)],
-      },
-    },
-    {
-      name: polish ? 'Lastriko' : 'Terrazzo',
-      why: polish
-        ? 'Rozsypane okruchy w kolorach marki na jasnym tle.'
-        : 'Scattered chips in the brand colours on a light ground.',
-      use: 'print',
-      recipe: {
-        motif: 'terrazzo',
-        layout: 'grid',
-        size: 30,
-        gap: 0.8,
-        weight: 0.3,
-        rotate: 0,
-        organic: 0.3,
-        sides: 0,
-        lineShape: 'straight',
-        random: true,
-        seed: seed + 1,
-        background: tone(main, 100),
-        colors: [tone(main, 300), tone(second, 300)],
-      },
-    },
-    {
-      name: polish ? 'Delikatne kropki' : 'Soft dots',
-      why: polish
-        ? 'Drobny, cichy deseń na opakowania i papier.'
-        : 'A small, quiet repeat for packaging and paper.',
-      use: 'packaging',
-      recipe: {
-        motif: 'dots',
-        layout: 'half-drop',
-        size: 20,
-        gap: 1.2,
-        weight: 0.3,
-        rotate: 0,
-        organic: 0.2,
-        sides: 0,
-        lineShape: 'straight',
-        random: false,
-        seed: seed + 2,
-        background: tone(second, 100),
-        colors: [tone(second, 200)],
-      },
-    },
-  ]
-}
-
-/** Where a hand-made pattern starts. */
-export function starterPatternRecipe(palette: readonly BrandColor[], seed: number): PatternRecipe | null {
-  return fallbackProposals(palette, 'en', seed)[0]?.recipe ?? null
-}
-
-/** The recipe's identity: another seed or symbol draws the same pattern again. */
-export function patternRecipeKey(recipe: PatternRecipe): string {
-  return JSON.stringify({ ...recipe, seed: undefined, logo: undefined })
-}
-
-function sameApartFromSeed(a: PatternRecipe, b: PatternRecipe): boolean {
-  return JSON.stringify({ ...a, seed: 0 }) === JSON.stringify({ ...b, seed: 0 })
-}
-
-/** The patterns that the user kept, out of the brand's own. */
-export function sanitizePatternSelection(raw: unknown, ownIds: ReadonlySet<string>): string[] | null {
-  if (!Array.isArray(raw)) return null
-  const kept = raw.filter((id): id is string => typeof id === 'string' && ownIds.has(id))
-  return [...new Set(kept)].slice(0, PATTERN_SELECTION_MAX)
-}
-
-/** Which pattern each of the two packshots shows; a single one is shown twice. */
-export function patternShotAssignments(selection: readonly string[]): string[] {
-  const [first, second = first] = selection
-  return first && second ? [first, second] : []
-}
-
-interface PatternShotImage {
-  purpose?: string | null
-  patternId?: string | null
-  disliked?: boolean
-  status: string
-  fileName: string | null
-}
-
-/** The board's packshot for each assignment, or null. `ready` asks for finished pictures only. */
-export function patternShotImages<T extends PatternShotImage>(
-  images: readonly T[],
-  selection: readonly string[] | null,
-  ready: boolean,
-): (T | null)[] {
-  const taken = new Set<T>()
-  return patternShotAssignments(selection ?? []).map((id) => {
-    const image = images.find(
-      (candidate) =>
-        candidate.purpose === 'pattern' &&
-        candidate.patternId === id &&
-        !candidate.disliked &&
-        !taken.has(candidate),
-    )
-    if (!image) return null
-    taken.add(image)
-    return ready && !(image.status === 'completed' && image.fileName) ? null : image
-  })
-}
-
 function readInks(raw: unknown, allowed: readonly string[], background: string | null): string[] {
   const inks = (Array.isArray(raw) ? raw : []).map((ink) => snap(ink, allowed))
   const usable = inks.filter((hex): hex is string => hex !== null && hex !== background)
   return [...new Set(usable)].slice(0, 4)
-}
-
-function text(value: unknown, max: number): string {
-  return typeof value === 'string' ? value.trim().slice(0, max) : ''
 }

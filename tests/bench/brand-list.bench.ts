@@ -4,7 +4,7 @@ import { setBrandBoardPlan, setBrandBuildState } from '#main/brands/brand-writer
 import { writeProductAnalysis } from '#main/brands/product-shots.ts'
 import { inTransaction } from '#main/core/database.ts'
 import { composeBoardPlan, fallbackClassification } from '#shared/board-plan.ts'
-import { fallbackProposals } from '#shared/pattern-recipes.ts'
+import { fallbackProposals } from '#shared/pattern-proposals.ts'
 import { migrateBrandStores, moodImage } from '../support/brands.ts'
 import { openTestStudio } from '../support/studio.ts'
 import { medianMs, report } from './limits.ts'

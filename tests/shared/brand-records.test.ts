@@ -9,12 +9,8 @@ import {
 } from '#shared/brand-fields.ts'
 import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
-import {
-  sanitizeEditedRecipe,
-  sanitizePatternLogo,
-  sanitizePatternRecipe,
-  sanitizePatternRound,
-} from '#shared/pattern-recipes.ts'
+import { sanitizePatternRound } from '#shared/pattern-proposals.ts'
+import { sanitizeEditedRecipe, sanitizePatternLogo, sanitizePatternRecipe } from '#shared/pattern-recipes.ts'
 
 test('logo variants keep drawable files once, with short labels', () => {
   const variants = sanitizeBrandLogoVariants({
