@@ -6,7 +6,7 @@ import { startServices } from '#stand-ins/services.ts'
 import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
 import { report } from './limits.ts'
 
-const ROUNDS = 15
+const ROUNDS = 25
 const ALLOWED_MS = 80
 
 const services = await startServices({ paceMs: 200 })
