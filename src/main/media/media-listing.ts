@@ -1,10 +1,11 @@
 import { lstat } from 'node:fs'
 import { mkdir, readdir, realpath } from 'node:fs/promises'
 import { sep } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase, statement } from '#main/core/database.ts'
 import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/library-search.ts'
 import {
   matchesMediaTagFilter,
@@ -21,6 +22,7 @@ import { readMediaTags } from './media-tags.ts'
 
 export const MAX_MEDIA_PAGE_SIZE = 200
 export const MEDIA_STAT_CONCURRENCY = 32
+const PROMPTS_AT_ONCE = 2_000
 /** Working files of characters, patterns and photo edits. */
 const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-edit-internal-)/
 
@@ -38,7 +40,7 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
     const tags = readMediaTags()
 
-    const named = filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
+    const named = await filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
     const statuses = await statMediaFiles(folder, named)
     // An empty file only holds a name: it is being written, or its writer was killed.
     const found = named.filter((name) => statuses.get(name)?.size)
@@ -73,13 +75,13 @@ async function readMediaFileNames(folder: string): Promise<Set<string>> {
   return new Set(entries.filter((entry) => entry.isFile() && isShown(entry.name)).map((entry) => entry.name))
 }
 
-function filterByName(names: string[], payload: MediaListPayload | undefined): string[] {
+async function filterByName(names: string[], payload: MediaListPayload | undefined): Promise<string[]> {
   const prefix = trimmedText(payload?.namePrefix)
   let found = prefix ? names.filter((name) => name.startsWith(prefix)) : names
   if (payload?.rasterOnly) found = found.filter((name) => !/\.svg$/i.test(name))
   const query = normalizeLibrarySearchQuery(payload?.search)
   if (!query) return found
-  const prompted = fileNamesMatchingPrompt(query, new Set(found))
+  const prompted = await fileNamesMatchingPrompt(query, new Set(found))
   return found.filter((name) => prompted.has(name) || foldLibrarySearchText(name).includes(query))
 }
 
@@ -87,20 +89,31 @@ function filterByName(names: string[], payload: MediaListPayload | undefined): s
  * Searches the prompts behind the files. Of a recipe or a local job only what the user typed counts, not the
  * prompt that the application made of it.
  */
-export function fileNamesMatchingPrompt(foldedQuery: string, candidates: ReadonlySet<string>): Set<string> {
+export async function fileNamesMatchingPrompt(
+  foldedQuery: string,
+  candidates: ReadonlySet<string>,
+): Promise<Set<string>> {
   const matching = new Set<string>()
   if (!foldedQuery || candidates.size === 0) return matching
-  const rows = getDatabase()
-    .prepare(
-      `SELECT file_name, iif(recipe_id IS NULL, prompt, user_prompt) AS prompt FROM generated_images
-       WHERE file_name IS NOT NULL AND (recipe_id IS NULL OR user_prompt IS NOT NULL)`,
-    )
-    .iterate()
-  for (const { file_name: name, prompt } of rows) {
-    if (typeof name !== 'string' || typeof prompt !== 'string') continue
-    if (candidates.has(name) && foldLibrarySearchText(prompt).includes(foldedQuery)) matching.add(name)
+  let rows = promptsAfter(0)
+  while (rows.length > 0) {
+    for (const { file_name: name, prompt } of rows) {
+      if (typeof name !== 'string' || typeof prompt !== 'string') continue
+      if (candidates.has(name) && foldLibrarySearchText(prompt).includes(foldedQuery)) matching.add(name)
+    }
+    // The prompts of a large library take a while: other requests get their turn in between.
+    await setImmediate()
+    rows = promptsAfter(Number(rows.at(-1)?.['rowid']))
   }
   return matching
+}
+
+function promptsAfter(rowId: number) {
+  return statement(
+    `SELECT rowid, file_name, iif(recipe_id IS NULL, prompt, user_prompt) AS prompt FROM generated_images
+     WHERE rowid > ? AND file_name IS NOT NULL AND (recipe_id IS NULL OR user_prompt IS NOT NULL)
+     ORDER BY rowid LIMIT ${PROMPTS_AT_ONCE}`,
+  ).all(rowId)
 }
 
 function filterByTags(names: string[], tags: ReadonlyMap<string, MediaTags>, value: unknown): string[] {
