@@ -40,8 +40,8 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   const modelChoice = usePromptModel(remembered)
   const brandChoice = usePromptBrand(remembered, () => place.lockedBrand)
   const styleChoice = usePromptStyle(() => isFree.value)
-  const { activeCharacter, characterMentionKind } = useActiveCharacter()
-  const character = computed(() => (isFree.value ? activeCharacter.value : null))
+  const characterChoice = useActiveCharacter()
+  const character = computed(() => (isFree.value ? characterChoice.activeCharacter.value : null))
 
   const wishes = reactive({
     count: remembered.generationCount,
@@ -72,7 +72,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   )
 
   const mentionKinds = computed((): MentionKind[] => [
-    ...(isFree.value ? [characterMentionKind.value] : []),
+    ...(isFree.value ? [characterChoice.characterMentionKind.value] : []),
     ...(styleChoice.readyStyles.value.length > 0 ? [styleMentionKind()] : []),
     ...(!place.lockedBrand && brandChoice.brands.value.length > 0 ? [brandMentionKind()] : []),
   ])
@@ -176,6 +176,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
     ...ownReferences,
     brandChoice,
     styleChoice,
+    characterChoice,
     character,
     wishes,
     capabilities,

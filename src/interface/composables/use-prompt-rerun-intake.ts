@@ -4,14 +4,13 @@ import { trimmedText } from '#shared/records.ts'
 import { itemToken } from './mention-kinds.ts'
 import { findTokenRanges } from './mention-tokens.ts'
 import { isGenerationAmount, isPromptRatio } from './prompt-bar-settings.ts'
-import { useActiveCharacter } from './use-active-character.ts'
 import type { PromptBox } from './use-prompt-box.ts'
 import { type PromptRerun, usePromptRerun } from './use-prompt-rerun.ts'
 
 /** Takes the prompt that another screen has queued, also when that was before the box existed. */
 export function usePromptRerunIntake(box: PromptBox, focusField: () => void): void {
   const { pendingPromptRerun } = usePromptRerun()
-  const { activeCharacter, setActiveCharacter, characterMentionKind } = useActiveCharacter()
+  const { activeCharacter, setActiveCharacter, characterMentionKind } = box.characterChoice
   /** The character may still be loading: its mention follows when it is there. */
   const unmentionedCharacterId = ref<string | null>(null)
 

@@ -10,7 +10,7 @@ import {
   type PromptInputs,
 } from './prompt-submission.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-import { useActiveCharacter } from './use-active-character.ts'
+import { useNotify } from './use-notify.ts'
 import type { PromptBox, PromptBoxPlace } from './use-prompt-box.ts'
 
 /** Keeps a double click from paying twice. */
@@ -20,14 +20,20 @@ const COOLDOWN_MS = 1000
 export function usePromptSubmission(
   place: Readonly<PromptBoxPlace>,
   box: PromptBox,
+  /** Also works when the user has left the page meanwhile. */
   send: (batch: PromptSubmit) => void,
 ) {
   const { credits, refresh: refreshCredits } = useCredits()
-  const { activeCharacterId, setActiveCharacter } = useActiveCharacter()
+  const { activeCharacterId, setActiveCharacter } = box.characterChoice
+  const { notifyError } = useNotify()
   const preparingBrand = ref(false)
   const coolingDown = ref(false)
   let cooldown: ReturnType<typeof setTimeout> | undefined
-  onUnmounted(() => clearTimeout(cooldown))
+  let gone = false
+  onUnmounted(() => {
+    clearTimeout(cooldown)
+    gone = true
+  })
 
   const costCents = computed(() =>
     promptCostCents({
@@ -62,7 +68,7 @@ export function usePromptSubmission(
     if (inputs.brandId && !brand) return
     for (const batch of buildPromptSubmits(inputs, brand)) send(batch)
     clearWhatWasSent(text, inputs)
-    startCooldown()
+    if (!gone) startCooldown()
   }
 
   function readInputs(): PromptInputs | null {
@@ -93,14 +99,19 @@ export function usePromptSubmission(
     try {
       const answer = await bridge.brandStyleEssence(brandId)
       if (answer.ok) return { essence: answer.essence, logoFileName: attachLogo ? answer.logoFileName : null }
-      box.error.value = answer.error
+      showFailure(answer.error)
     } catch (cause) {
-      box.error.value = (cause instanceof Error && cause.message) || translate('promptBox.brandEssenceFailed')
+      showFailure((cause instanceof Error && cause.message) || translate('promptBox.brandEssenceFailed'))
     } finally {
       preparingBrand.value = false
       void refreshCredits({ silent: true })
     }
     return null
+  }
+
+  function showFailure(message: string): void {
+    box.error.value = message
+    if (gone) notifyError(message, translate('promptBox.brandEssenceFailed'))
   }
 
   /** What the user has changed since the click stays. */
