@@ -16,6 +16,9 @@ interface BytesPlace {
 
 const packr = new Packr({ useRecords: false, moreTypes: true, structuredClone: true })
 
+/** A longer frame would end the connection. */
+export const MAX_FRAME_BYTES = 256 * 1024 * 1024
+
 /** Packing a large byte array would copy it; in a frame of its own it crosses as it is. */
 const OWN_FRAME_BYTES = 64 * 1024
 /** File contents lie directly in an argument or an answer. */

@@ -37,6 +37,7 @@ export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
     if (message.kind === 'note') tell(message)
   })
   socket.on('message', (frame: Buffer) => read(frame))
+  socket.on('error', (error) => console.error('[main] a page broke its connection:', error))
 
   async function answer({ id, channel, args }: PageMessage & { kind: 'request' }): Promise<void> {
     const listener = requestListeners.get(channel)

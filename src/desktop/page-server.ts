@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { passOnRequest, passOnUpgrade } from './development-server.ts'
 import { contentTypeOf } from './content-types.ts'
+import { MAX_FRAME_BYTES } from './message-format.ts'
 import { sameText } from './same-text.ts'
 
 /** What a scheme's handler answers: a file as it lies on the disk, or a text of its own. */
@@ -42,7 +43,6 @@ const DEVELOPMENT_PORT = 3220
 /** In a development build the interface is loaded from here. */
 export const DEVELOPMENT_ORIGIN = `http://localhost:${DEVELOPMENT_PORT}`
 export const MEDIA_PREFIX = '/app-media/'
-const MAX_MESSAGE_BYTES = 256 * 1024 * 1024
 
 // Media can be an SVG from anywhere: opened as a page of its own it must not run scripts in the studio's name.
 const MEDIA_POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; sandbox"
@@ -74,7 +74,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   const sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
-    maxPayload: MAX_MESSAGE_BYTES,
+    maxPayload: MAX_FRAME_BYTES,
     handleProtocols: () => 'bridge',
   })
 

@@ -49,7 +49,7 @@ test('a studio whose browser was killed ends', async (context) => {
   assert.equal(code, 0)
 })
 
-test('a second start hands over to the first', async (context) => {
+test('a second start leaves the running studio alone', async (context) => {
   const studio = await openWindow(context)
   const second = spawnSync(process.execPath, [STUDIO], {
     env: { ...process.env, LUNET_DATA_FOLDER: dataFolder },

@@ -1,6 +1,6 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
-import { messageReader, packMessage, type PageMessage } from '../message-format.ts'
+import { MAX_FRAME_BYTES, messageReader, packMessage, type PageMessage } from '../message-format.ts'
 
 // The page can replace every function of the browser. What touches the secret or the connection is taken first.
 const NativeWebSocket = WebSocket
@@ -29,7 +29,11 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
   })
 
   function send(message: PageMessage): void {
-    for (const frame of packMessage(message)) {
+    const frames = packMessage(message)
+    if (frames.some((frame) => frame.byteLength > MAX_FRAME_BYTES)) {
+      throw new Error('This is too large to be handed over.')
+    }
+    for (const frame of frames) {
       if (unsent) unsent.push(frame)
       else call(sendOn, socket, [frame])
     }
@@ -53,8 +57,8 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
           return reject(new Error('The connection to the studio was lost.'))
         }
         lastId += 1
-        waiting.set(lastId, { resolve, reject })
         send({ kind: 'request', id: lastId, channel, args })
+        waiting.set(lastId, { resolve, reject })
       }),
     send: (channel, args) => send({ kind: 'note', channel, args }),
     subscribe: (channel, listener) => {
