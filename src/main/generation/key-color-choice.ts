@@ -3,6 +3,7 @@ import type { DecisionAnswers } from '#shared/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import { isKeyColorName, type KeyColorName } from '#shared/key-colors.ts'
 import { isRecord } from '#shared/records.ts'
+import { DEDUPE_WINDOW_MS } from '#shared/spend-limits.ts'
 
 const TIMEOUT_MS = 8_000
 const FALLBACK: KeyColorName = 'magenta'
@@ -26,12 +27,31 @@ export interface KeyColorChoice {
   decision: string
 }
 
-/** The background colour that the subject of a prompt wears least. Without a usable answer it is magenta. */
-export async function chooseKeyColor(request: {
+export interface KeyColorRequest {
   prompt: string
   source: GenerationSource
   brandIds?: string[] | undefined
-}): Promise<KeyColorChoice> {
+}
+
+const recentChoices = new Map<string, Promise<KeyColorChoice>>()
+
+/**
+ * The background colour that the subject of a prompt wears least. Without a usable answer it is magenta.
+ * As long as a repeated order counts as the same one, it also gets the same colour: with another colour the
+ * second click would be a second order, and paid.
+ */
+export function chooseKeyColor(request: KeyColorRequest): Promise<KeyColorChoice> {
+  const key = JSON.stringify([request.prompt.trim(), request.brandIds ?? []])
+  const earlier = recentChoices.get(key)
+  if (earlier) return earlier
+  const choosing = askForKeyColor(request)
+  recentChoices.set(key, choosing)
+  const forgetLater = () => void setTimeout(() => recentChoices.delete(key), DEDUPE_WINDOW_MS).unref()
+  choosing.then(forgetLater, forgetLater)
+  return choosing
+}
+
+async function askForKeyColor(request: KeyColorRequest): Promise<KeyColorChoice> {
   const prompt = request.prompt.trim()
   if (!prompt) return choice(FALLBACK, { error: 'Empty prompt.' })
   const decision = await decide({

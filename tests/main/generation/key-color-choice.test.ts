@@ -25,8 +25,16 @@ test('the model chooses the colour, and whatever goes wrong ends in magenta', as
   assert.equal(unusable.color, 'magenta')
   assert.match(unusable.decision, /no usable choice\.",\n {2}"used": "magenta"\n}$/)
   openRouter.answerOnce(DECISIONS_ROUTE, { status: 500 })
-  assert.equal((await ask('A fox')).color, 'magenta')
+  assert.equal((await ask('A hen')).color, 'magenta')
   const calls = openRouter.requests.length
   assert.match((await ask('  ')).decision, /"error": "Empty prompt\."/)
   assert.equal(openRouter.requests.length, calls)
+})
+
+test('a second click gets the colour of the first, also when the model would now choose another', async () => {
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ key: { choice: 'green' } }))
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ key: { choice: 'yellow' } }))
+  const click = () => chooseKeyColor({ prompt: 'A violet', source: 'ui' })
+  const colors = [...(await Promise.all([click(), click()])), await click()].map(({ color }) => color)
+  assert.deepEqual(colors, ['green', 'green', 'green'])
 })
