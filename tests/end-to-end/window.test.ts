@@ -9,8 +9,17 @@ before(async () => {
 })
 after(() => studio.close())
 
+test('the splash gives way to the painted interface', async () => {
+  await studio.page.waitForFunction(() => !document.querySelector('window-cover'))
+  assert.notEqual(await studio.page.evaluate(() => document.body.innerText.trim()), '')
+})
+
 test('the page asks the main process and hears why a request failed', async () => {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
   const answer = await studio.page.evaluate(() => window.appBridge.getAppVersion())
   assert.deepEqual(answer, { ok: true, version })
+  const refusal = await studio.page.evaluate(() =>
+    window.appBridge.writeClipboardText(5 as never).catch((error: Error) => error.message),
+  )
+  assert.equal(refusal, 'The request clipboard:write-text failed: Clipboard text must be a string.')
 })
