@@ -1,0 +1,66 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { closeDatabase } from '#main/core/database.ts'
+import { setSetting } from '#main/core/settings.ts'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
+import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { report } from './limits.ts'
+
+const ROUNDS = 15
+
+const services = await startServices()
+const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
+await prepareData(dataFolder, services)
+setSetting('onboarding.complete', '1')
+setSetting('terms.acceptedVersion', '1.1')
+const names = await fillSampleLibrary(200)
+closeDatabase()
+const bareImages = names.map(
+  (name) => `<p><img loading="lazy" width="40" height="40" src="/app-media/thumb/${name}">`,
+)
+const { page, close } = await openStudioWindow({ dataFolder, variables: services.environment })
+
+/** Runs in the page: opens the library, or a bare page of its images, and waits until what is seen is painted. */
+async function open(bareContent: string | null): Promise<number> {
+  const startedAt = performance.now()
+  const frame = document.createElement('iframe')
+  if (bareContent === null) {
+    location.hash = '#/library'
+  } else {
+    frame.style.cssText =
+      'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 999; background: white'
+    document.body.append(frame)
+    frame.contentDocument?.write(bareContent)
+  }
+  const images = () =>
+    Array.from((frame.contentDocument ?? document).querySelectorAll<HTMLImageElement>('td img, p img'))
+  while (images().length < 10) await new Promise((resolve) => void setTimeout(resolve))
+  const seen = images().filter((image) => image.getBoundingClientRect().top < window.innerHeight)
+  await Promise.all(seen.map((image) => image.decode()))
+  await new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
+  return performance.now() - startedAt
+}
+
+/** In a new page each time, which has no picture in its memory yet. */
+async function measure(bareContent: string | null): Promise<number> {
+  await page.evaluate(() => (location.hash = '#/settings'))
+  await page.reload()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await page.waitForTimeout(500)
+  return page.evaluate(open, bareContent)
+}
+
+const library: number[] = []
+const bare: number[] = []
+for (let round = 0; round < ROUNDS; round += 1) {
+  library.push(await measure(null))
+  bare.push(await measure(bareImages.join('\n')))
+}
+console.log(library.map(Math.round).join(' '), '\n', bare.map(Math.round).join(' '))
+await close()
+await services.close()
+rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+report("the library's thumbnails against a bare page of them", Math.min(...library) / Math.min(...bare), 1.5)
