@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { closeDatabase } from '#main/core/database.ts'
-import { setSetting } from '#main/core/settings.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
@@ -14,8 +13,6 @@ const ROUNDS = 15
 const services = await startServices()
 const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
 await prepareData(dataFolder, services)
-setSetting('onboarding.complete', '1')
-setSetting('terms.acceptedVersion', '1.1')
 const names = await fillSampleLibrary(200)
 closeDatabase()
 const bareImages = names.map(

@@ -6,7 +6,6 @@ import { after, before, test } from 'node:test'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { closeDatabase } from '#main/core/database.ts'
-import { setSetting } from '#main/core/settings.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
@@ -20,9 +19,6 @@ let page: Page
 
 before(async () => {
   await prepareData(dataFolder, services)
-  setSetting('onboarding.complete', '1')
-  setSetting('terms.acceptedVersion', '1.1')
-  setSetting('tutorial.generating.complete', '1')
   await fillSampleLibrary(230)
   closeDatabase()
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
@@ -30,8 +26,6 @@ before(async () => {
   page.setDefaultTimeout(10_000)
   page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
   page.on('pageerror', (error) => consoleErrors.push(error.message))
-  await page.evaluate(() => window.appBridge.setTelemetryConsent('denied'))
-  await page.reload()
   await page.getByRole('link', { name: 'Library' }).click()
 })
 after(async () => {
