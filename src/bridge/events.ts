@@ -2,8 +2,8 @@ import type { AdminModel } from '#shared/admin-models.ts'
 import type { Character } from '#shared/characters.ts'
 import type { GenerationRecord, GenerationSource, GenerationStatus } from '#shared/generation-records.ts'
 import type { Style } from '#shared/styles.ts'
-import type { DriveStatus, DriveStatusEvent } from './gdrive.ts'
-import type { CreditsResult } from './openrouter.ts'
+import type { CreditsResult } from './credits.ts'
+import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'
 
 /** What a refresh of the running state found out. The balance is missing when the key changed meanwhile. */
 export interface RuntimeRefreshEvent {

@@ -1,31 +1,6 @@
+import type { DriveItemStatus, DriveStatus, DriveUploadStatus } from './drive-status.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
-
-export interface DriveStatus {
-  /** The build has a drive client at all. */
-  configured: boolean
-  state: 'disconnected' | 'connecting' | 'connected' | 'needs_reconnect'
-  email: string | null
-  folderName: string
-  folderUrl: string | null
-  /** Uploads by their state. */
-  counts: { pending: number; uploading: number; failed: number; done: number }
-}
-
-/** Null while the file was never queued. */
-export type DriveUploadStatus = 'pending' | 'uploading' | 'done' | 'failed' | null
-
-export interface DriveItemStatus {
-  status: DriveUploadStatus
-  /** The file is of a kind that is uploaded. */
-  eligible: boolean
-}
-
-/** What one change was about, beside the new status. */
-export type DriveStatusEvent =
-  | { type: 'item'; fileName: string; status: DriveUploadStatus }
-  | { type: 'failed'; fileName: string; code: string }
-  | { type: 'needs_reconnect' }
 
 /** Titles of the page on which the browser lands after the sign-in. */
 export interface DriveConnectTitles {

@@ -1,10 +1,6 @@
+import type { CreditsResult } from './credits.ts'
 import type { IpcFailure, IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request } from './members.ts'
-
-/** The active account's balance. `maxUsd` is where the balance ring is full. */
-export type CreditsResult =
-  | { ok: true; kind: 'disconnected' }
-  | { ok: true; kind: 'balance'; usd: number; maxUsd: number }
 
 export interface ImageAttachment {
   fileName: string

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { NoSystemDialogs } from './no-system-dialogs.ts'
-import type { DialogProvider, FileFilter, MessageBox } from './dialogs.ts'
+import type { DialogProvider, FileFilter, MessageBox } from './dialog-provider.ts'
 import { isMissingProgram, runProgram } from './run-program.ts'
 
 export const linuxDialogs: DialogProvider = {

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute } from 'node:path'
-import type { DialogProvider, FileFilter } from './dialogs.ts'
+import type { DialogProvider, FileFilter } from './dialog-provider.ts'
 import { runProgram } from './run-program.ts'
 
 // Values travel as environment variables, never inside the script.

@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
-import { chooseFiles, showMessageBox, type FileFilter } from './dialogs.ts'
+import type { FileFilter } from './dialog-provider.ts'
+import { chooseFiles, showMessageBox } from './dialogs.ts'
 import type { DesktopWindow } from './windows.ts'
 
 const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg']

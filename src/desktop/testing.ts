@@ -1,6 +1,7 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setDialogProvider, type DialogProvider } from './dialogs.ts'
+import type { DialogProvider } from './dialog-provider.ts'
+import { setDialogProvider } from './dialogs.ts'
 import { setOpener } from './shell.ts'
 
 /** The files through which a test and the studio that it started talk about dialogs and openings. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { termsDocumentFor, termsPlainText } from '#interface/components/terms/terms-document.ts'
+import { termsPlainText } from '#interface/components/terms/terms-document.ts'
+import { termsDocumentFor } from '#interface/components/terms/terms.ts'
 
 test('the terms say the same in both languages, section by section', () => {
   const [english, polish] = (['en', 'pl'] as const).map((language) =>

@@ -1,5 +1,5 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
-import type { MessageBox } from '../dialogs.ts'
+import type { MessageBox } from '../dialog-provider.ts'
 
 const STYLE = `
   dialog {

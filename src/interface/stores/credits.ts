@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import type { CreditsResult } from '#bridge/openrouter.ts'
+import type { CreditsResult } from '#bridge/credits.ts'
 import { bridge } from '../bridge.ts'
 import { useGenerationKillSwitch } from './generation-pause.ts'
 

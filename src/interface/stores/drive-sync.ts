@@ -1,5 +1,5 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
-import type { DriveItemStatus, DriveStatus, DriveStatusEvent } from '#bridge/gdrive.ts'
+import type { DriveItemStatus, DriveStatus, DriveStatusEvent } from '#bridge/drive-status.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { DRIVE_STATUS_BATCH_MAX } from '#shared/drive-sync.ts'
 import { bridge, optionalBridge } from '../bridge.ts'

@@ -1,5 +1,5 @@
+import type { CreditsResult } from '#bridge/credits.ts'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import type { CreditsResult } from '#bridge/openrouter.ts'
 import { listAdminModels, refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { recordCreditsSample } from '#main/core/credits-gauge.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'

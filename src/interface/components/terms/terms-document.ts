@@ -1,7 +1,3 @@
-import type { Language } from '#interface/messages.ts'
-import { englishTerms } from './terms-en.ts'
-import { polishTerms } from './terms-pl.ts'
-
 export type TermsBlock = { type: 'p'; text: string } | { type: 'ul'; items: string[] }
 
 export interface TermsSection {
@@ -14,10 +10,6 @@ export interface TermsDocument {
   /** The version and the day from which it applies. */
   meta: string
   sections: TermsSection[]
-}
-
-export function termsDocumentFor(language: Language): TermsDocument {
-  return language === 'pl' ? polishTerms : englishTerms
 }
 
 /** For the clipboard: a blank line after every heading, paragraph and list. */
