@@ -91,7 +91,7 @@ function writeLaunchers(): void {
   writeFileSync(
     launcher,
     `#!/bin/sh
-here=$(cd "$(dirname "$(readlink "$0" || printf %s "$0")")" && pwd)
+here=$(dirname "$(readlink -f "$0")")
 home="$here/versions/$(cat "$here/newest")"
 exec "$home/node" --enable-source-maps "$home/app/main.js" "$@"
 `,
