@@ -122,7 +122,10 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
   async show(): Promise<void> {
     const { session } = this.#placed()
     if (this.#cover) {
-      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#cover })
+      // A page that is being loaded anew gets this twice, and complains the second time.
+      await session
+        .send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#cover })
+        .catch(() => {})
       await session.send('Runtime.evaluate', { expression: UNCOVER })
       this.#cover = null
     }

@@ -5,7 +5,7 @@ import { allWindows, DesktopWindow } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
 import { trackTelemetryActive } from '#main/core/telemetry.ts'
 import { attachContextMenu } from './image-context-menu.ts'
-import { isAppDocument, type RendererSecurity } from './renderer-security.ts'
+import type { RendererSecurity } from './renderer-security.ts'
 import { splashHtml } from './splash.ts'
 
 /** The interface has painted its first screen. */
@@ -51,7 +51,7 @@ export async function createWindow(security: RendererSecurity): Promise<void> {
   await window.load(isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
 }
 
-/** The window that shows the interface, or null. */
+/** The window that shows the interface, or will in a moment; null when the user has closed it. */
 export function findAppWindow(): DesktopWindow | null {
-  return allWindows().find((window) => isAppDocument(window.url(), !isPackaged())) ?? null
+  return allWindows().find(({ options }) => !options.offScreen) ?? null
 }

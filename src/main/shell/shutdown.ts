@@ -1,6 +1,5 @@
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
-import { allWindows } from '#desktop/windows.ts'
 import { closeDatabase } from '#main/core/database.ts'
 import { stopTelemetry } from '#main/core/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
@@ -60,5 +59,5 @@ export async function confirmQuitWhileGenerating(message: string, openWindow: Op
 
 /** Closing the last window may have begun the quit. */
 async function reopenIfClosed(openWindow: OpenWindow): Promise<void> {
-  if (allWindows().every((window) => window.options.offScreen)) await openWindow()
+  if (!findAppWindow()) await openWindow()
 }
