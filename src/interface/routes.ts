@@ -15,7 +15,7 @@ interface Screen {
 const SCREENS = {
   'render-social': { path: '/render/social', page: 'SocialRenderPage', layout: 'none' },
   'brands-id': { path: '/brands/:id', page: 'BrandPage' },
-  'orchestrate-id': { path: String.raw`/orchestrate/:id(\d+)`, page: 'CanvasPage' },
+  'orchestrate-id': { path: '/orchestrate/:id', page: 'CanvasPage' },
   brands: { path: '/brands', page: 'BrandsPage' },
   characters: { path: '/characters', page: 'CharactersPage' },
   'design-system': { path: '/design-system', page: 'DesignSystemPage', redirect: '/' },

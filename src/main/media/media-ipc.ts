@@ -52,7 +52,8 @@ export function registerMediaIpc(handle: Handle): void {
     flattenSvg: async (request) => {
       if (!isRecord(request)) return { ok: false, error: 'Invalid payload.' }
       const svg = request['svg']
-      if (typeof svg !== 'string' || !svg) return { ok: false, error: 'SVG must be a non-empty string.' }
+      if (typeof svg !== 'string' || !svg.trim())
+        return { ok: false, error: 'SVG must be a non-empty string.' }
       const saved = await flattenSvgToJpgInMedia(svg)
       if (saved.ok) void prepareLibraryThumbnail(saved.fileName)
       return saved
