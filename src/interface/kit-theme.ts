@@ -28,9 +28,18 @@ export const kitTheme = {
     slots: {
       base: 'transition-[color,background-color,border-color,box-shadow,transform,scale] duration-100 ease-out not-disabled:not-aria-disabled:active:scale-[0.97] disabled:opacity-50 aria-disabled:opacity-50',
     },
-    // At work, not out of reach.
-    compoundVariants: [{ loading: true, class: { base: 'disabled:opacity-75 aria-disabled:opacity-75' } }],
+    compoundVariants: [
+      // At work, not out of reach.
+      { loading: true, class: { base: 'disabled:opacity-75 aria-disabled:opacity-75' } },
+      // Its words stay readable under the pointer.
+      {
+        color: 'primary',
+        variant: 'solid',
+        class: { base: 'hover:bg-primary/85 active:bg-primary/85' },
+      },
+    ],
   },
+  alert: { slots: { description: 'opacity-100' } },
   card: { slots: { header: 'sm:px-5', body: 'sm:p-5', footer: 'sm:px-5' } },
   table: {
     slots: {
