@@ -35,8 +35,8 @@ async function start(): Promise<void> {
 
 async function openTab(tab: string): Promise<void> {
   const openPanel = page.locator('[role=tabpanel][data-state=active]')
-  // Until the first screen stands, the page doesn't follow its address.
-  await page.locator('main > *').first().waitFor()
+  // Until the first screen stands, the page doesn't follow its address. The splash over it is a page of its own.
+  await page.locator('#app main > *').first().waitFor()
   await page.evaluate((hash) => (location.hash = hash), `#/settings?tab=${tab}`)
   await openPanel.and(page.locator(`[id$="-content-${tab}"]`)).waitFor()
 }
