@@ -3,12 +3,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { closeDatabase } from '#main/core/database.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="#000000" d="M8 8h24v24H8z"/></svg>`
@@ -78,14 +78,6 @@ test('a logo takes the colours that the user chooses, on screen and on disk', as
 })
 
 test('feed and details are readable and named, in both languages and themes', async () => {
-  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
-  const findProblems = async () => {
-    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
-    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    // The name of the balance says where it leads; its value stands beside it.
-    const own = serious.filter(({ id }) => id !== 'label-content-name-mismatch')
-    return own.map(({ help, nodes }) => `${help}: ${nodes[0]?.html}`)
-  }
   await page.getByRole('link', { name: 'Home' }).click()
   for (const language of ['en', 'pl']) {
     await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
@@ -99,11 +91,10 @@ test('feed and details are readable and named, in both languages and themes', as
       .getByRole('dialog')
       .getByText(/gen-.*jpg/)
       .waitFor()
-    await page.waitForTimeout(400)
-    assert.deepEqual(await findProblems(), [], language)
+    assert.deepEqual(await accessibilityProblems(page), [], language)
     await page.keyboard.press('Escape')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
-    assert.deepEqual(await findProblems(), [], language)
+    assert.deepEqual(await accessibilityProblems(page), [], language)
   }
   assert.deepEqual(consoleErrors, [])
 })

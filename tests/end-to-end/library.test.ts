@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { closeDatabase } from '#main/core/database.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -90,21 +90,12 @@ test('images are tagged and then found by what they show', async () => {
 })
 
 test('everything has a name and can be read, in both languages and themes', async () => {
-  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
   for (const language of ['en', 'pl']) {
     await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
     await page.reload()
     await page.getByRole('row').nth(1).waitFor()
     await page.evaluate((dark) => document.documentElement.classList.toggle('dark', dark), language === 'pl')
-    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
-    const serious = violations
-      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      // The name says what a control is for; its value stands beside it.
-      .filter(({ id }) => id !== 'label-content-name-mismatch')
-    assert.deepEqual(
-      serious.map(({ help, nodes }) => [help, nodes[0]?.html]),
-      [],
-    )
+    assert.deepEqual(await accessibilityProblems(page), [], language)
   }
   assert.deepEqual(consoleErrors, [])
 })

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -96,16 +96,12 @@ test('links lead to the system browser, and an empty new folder takes the librar
 })
 
 test('language and theme are chosen once, and every tab is readable and named in both', async () => {
-  const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
   const findProblems = async (): Promise<string[]> => {
-    const { violations } = await page.evaluate<AxeResults>(`${axe}; axe.run()`)
-    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    const named = serious
-      // The name says what a control is for; its value stands beside it.
-      .filter(({ id }) => id !== 'label-content-name-mismatch')
-      .map(({ help, nodes }) => `${help}: ${nodes.map((node) => node.html).join(' ')}`)
     const texts = await page.locator('body').innerText()
-    return [...named, ...(texts.match(/\b(?:settings|common|terms|telemetry)\.\w+[\w.]*/g) ?? [])]
+    return [
+      ...(await accessibilityProblems(page)),
+      ...(texts.match(/\b(?:settings|common|terms|telemetry)\.\w+[\w.]*/g) ?? []),
+    ]
   }
   const checkTabs = async () => {
     for (const tab of ['general', 'models', 'integrations', 'logs']) {
