@@ -29,8 +29,11 @@ export function useGenerationFeed() {
     await refreshModelNames()
     const answer = await bridge.listGenerations({ limit: PAGE_SIZE })
     hasMore.value = answer.ok && answer.hasMore
-    blocks.value = answer.ok ? blocksOf(answer.images) : []
-    if (answer.ok) followRunning(answer.images)
+    if (!answer.ok) return
+    // What was started meanwhile is here already, and followed.
+    const earlier = answer.images.filter(({ id }) => !hasBlock(id))
+    blocks.value = [...blocksOf(earlier), ...blocks.value]
+    followRunning(earlier)
   }
 
   async function loadOlder(): Promise<void> {
