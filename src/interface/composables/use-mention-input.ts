@@ -110,5 +110,5 @@ function insertedText({ inputType, data, dataTransfer }: InputEvent): string | n
   if (inputType === 'insertLineBreak' || inputType === 'insertParagraph') return '\n'
   if (inputType === 'insertText') return data
   if (inputType !== 'insertFromPaste') return null
-  return (data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll(/\r\n?/g, '\n')
+  return (data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll(/\r\n?/g, '\n') || null
 }

@@ -18,8 +18,8 @@ export function useOwnReferences(room: () => number) {
     const free = Math.max(0, room() - references.value.length)
     const saved: string[] = []
     for (const file of files.slice(0, free)) {
-      const answer = await saveReferenceUpload(file)
-      if (answer.ok) saved.push(answer.fileName)
+      const answer = await saveReferenceUpload(file).catch(() => null)
+      if (answer?.ok) saved.push(answer.fileName)
     }
     addReferences(saved)
   }

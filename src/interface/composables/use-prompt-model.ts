@@ -15,9 +15,10 @@ export function usePromptModel(remembered: PromptBarSettings) {
   const model = computed(() => models.value.find(({ id }) => id === modelId.value) ?? null)
   const ratios = computed(() => supportedAspectIds(PROMPT_RATIOS, model.value))
 
-  // Until the list has arrived, the remembered model stands.
-  watch(enabledModels, ([first, ...others]) => {
-    if (first && ![first, ...others].some(({ id }) => id === modelId.value)) modelId.value = first.id
+  // Until the list has arrived, the remembered model stands. A repeated prompt may name one that is gone.
+  watch([enabledModels, modelId], ([enabled]) => {
+    const [first] = enabled
+    if (first && !enabled.some(({ id }) => id === modelId.value)) modelId.value = first.id
   })
   watch(
     [ratios, aspectRatio],
