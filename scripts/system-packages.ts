@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { findBrowser } from '#desktop/browser-path.ts'
 
 interface SystemNeed {
   name: string
@@ -8,19 +9,11 @@ interface SystemNeed {
   present: () => boolean
 }
 
-const BROWSERS = [
-  'google-chrome-stable',
-  'google-chrome',
-  'chromium',
-  'chromium-browser',
-  'microsoft-edge-stable',
-]
-
 const TO_RUN: SystemNeed[] = [
   {
     name: 'a Chromium-family browser (or its path in LUNET_BROWSER)',
     debianPackage: 'chromium',
-    present: () => Boolean(process.env['LUNET_BROWSER']) || BROWSERS.some(inPath),
+    present: () => findBrowser() !== null,
   },
   { name: 'zenity', debianPackage: 'zenity', present: () => inPath('zenity') },
 ]
