@@ -3,6 +3,7 @@ import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import type { SchemeAnswer } from '#desktop/page-server.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { canCreateImageThumbnail, getOrCreateImageThumbnail } from '#main/media/thumbnail-cache.ts'
+import { socialThumbPath } from '#main/social/social-thumbs.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
 const NOT_FOUND: SchemeAnswer = { status: 404, text: 'Not found' }
@@ -29,6 +30,7 @@ export async function serveInterface(url: URL, folder: string): Promise<SchemeAn
 
 /** Answers `app-media://HOST/NAME` with files of the media library. The folder may change at any time. */
 export async function serveMedia(url: URL): Promise<SchemeAnswer> {
+  if (url.host === 'social-thumb') return serveSocialThumb(url)
   if (!['media', 'thumb', 'svg-master'].includes(url.host)) return NOT_FOUND
   const name = decodeName(url)
   if (name === null) return { status: 400, text: 'Invalid path' }
@@ -43,6 +45,11 @@ export async function serveMedia(url: URL): Promise<SchemeAnswer> {
     if (made.ok) return { file: made.thumb.fullPath }
   }
   return { file: media.fullPath }
+}
+
+function serveSocialThumb({ pathname }: URL): SchemeAnswer {
+  const file = socialThumbPath(pathname.replace(/^\/+/, ''))
+  return file ? { file } : FORBIDDEN
 }
 
 /** The file behind an image of a page; a thumbnail's is the image in full size. */

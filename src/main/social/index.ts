@@ -1,1 +1,2 @@
 export { deleteSocialForBrand, migrateSocial } from './social-store.ts'
+export { socialThumbPath } from './social-thumbs.ts'

@@ -36,6 +36,9 @@ test('media are answered by host and name, and nothing else is', async () => {
     'app-media://media/notes.txt': 403,
     'app-media://media/a%2': 400,
     'app-media://other/a%2': 404,
+    [`app-media://social-thumb/${'0a'.repeat(16)}.jpg`]: join('social-thumbs', `${'0a'.repeat(16)}.jpg`),
+    [`app-media://social-thumb/${'0A'.repeat(16)}.jpg`]: 403,
+    [`app-media://social-thumb/%30a${'0a'.repeat(15)}.jpg`]: 403,
   }
   for (const [address, answer] of Object.entries(expected))
     assert.equal(await answerTo(address), answer, address)
