@@ -39,7 +39,7 @@ test('a new user gets from the first screen to a working key and the balance, on
   await page.getByRole('button', { name: 'Znam OpenRouter' }).click()
   await welcome.getByLabel('Nowy klucz').fill('a key that nobody knows')
   await press('Zapisz i zaczynamy')
-  await page.getByText('User not found').waitFor()
+  await page.getByText('jest chyba nieprawidłowy').waitFor()
   await welcome.getByLabel('Nowy klucz').fill(STAND_IN_KEY)
   services.openRouter.answerOnce('GET /api/v1/key', { hangUp: true })
   await press('Zapisz i zaczynamy')

@@ -6,6 +6,7 @@ import {
 } from '#shared/spend-limits.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
+import { isInvalidKeyError } from './use-open-router-keys.ts'
 
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>
@@ -38,6 +39,7 @@ export function failureText(cause: unknown): string {
   const message = cause instanceof Error ? cause.message : String(cause)
   // All that a request says when nothing answered it.
   if (message === 'fetch failed') return translate('errors.noConnection')
+  if (isInvalidKeyError(message)) return translate('imageDetail.failureExplanationInvalidKey')
   if (message === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
   }
