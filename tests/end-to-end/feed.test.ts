@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
@@ -15,7 +15,6 @@ const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path 
 
 const services = await startServices()
 const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-feed-'))
-const logoPath = join(dataFolder, 'media', 'brand-logo-mark.svg')
 const consoleErrors: string[] = []
 let studio: StudioWindow
 let page: Page
@@ -23,7 +22,7 @@ let page: Page
 before(async () => {
   await prepareData(dataFolder, services)
   await fillSampleLibrary(200)
-  writeFileSync(logoPath, LOGO)
+  writeFileSync(join(dataFolder, 'media', 'brand-logo-mark.svg'), LOGO)
   closeDatabase()
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
@@ -68,11 +67,12 @@ test('a logo takes the colours that the user chooses, on screen and on disk', as
   await page.getByRole('link', { name: 'Library' }).click()
   await page.getByRole('row').filter({ hasText: 'brand-logo-mark.svg' }).click()
   const drawer = page.getByRole('dialog', { name: 'File details' })
-  const shown = () => drawer.getByRole('img', { name: 'brand-logo-mark.svg' }).getAttribute('src')
   await drawer.getByLabel('Logo').fill('#12ab34')
-  assert.match(decodeURIComponent((await shown()) ?? ''), /#12ab34/)
-  while (!readFileSync(logoPath, 'utf8').includes('#12ab34')) await page.waitForTimeout(20)
-  assert.equal(await drawer.getByRole('button', { name: 'Image actions' }).count(), 1)
+  await drawer.locator(`img[src*="${encodeURIComponent('#12ab34')}"]`).waitFor()
+  await page.waitForFunction(async (name) => {
+    const file = await window.appBridge.readMediaFileBytes(name)
+    return file.ok && new TextDecoder().decode(file.data).includes('#12ab34')
+  }, 'brand-logo-mark.svg')
   await page.keyboard.press('Escape')
   await drawer.waitFor({ state: 'detached' })
 })

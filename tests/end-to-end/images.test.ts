@@ -97,8 +97,8 @@ test('the details lead to a similar image, and a tile dragged into the prompt be
   await page.keyboard.press('Escape')
   await chooseAction('Create similar')
   await drawer().waitFor({ state: 'detached' })
+  await references().waitFor()
   assert.equal(await prompt().inputValue(), 'A lighthouse at night')
-  assert.equal(await references().count(), 1)
 
   const tile = page.getByRole('img', { name: 'A lighthouse at night' }).first()
   await tile.dragTo(prompt())
@@ -112,10 +112,13 @@ test('the details lead to a similar image, and a tile dragged into the prompt be
 
 test('the library finds an image, exports it and deletes it for good', async () => {
   await page.getByRole('link', { name: 'Library' }).click()
+  const rows = page.getByRole('row').filter({ hasText: /gen-/ })
+  await rows.nth(3).waitFor()
   await page.getByRole('textbox', { name: 'Search library' }).click()
   await page.keyboard.type('rain')
-  const rows = page.getByRole('row').filter({ hasText: /gen-/ })
-  while ((await rows.count()) !== 2) await page.waitForTimeout(20)
+  await rows.nth(2).waitFor({ state: 'detached' })
+  await rows.nth(1).waitFor()
+  assert.equal(await rows.count(), 2)
   const name = /gen-[\w-]+\.\w+/.exec(await rows.first().innerText())?.[0] ?? assert.fail('no name')
   await rows.first().click()
   const exported = join(dataFolder, 'exported.webp')
