@@ -6,6 +6,12 @@ const program = {
   external: ['sharp', 'onnxruntime-node', '@napi-rs/keyring', 'rolldown'],
 } satisfies RolldownOptions
 
+/** What the main process starts beside itself. */
+const threadsAndProcesses = {
+  worker: 'src/worker/worker.ts',
+  'file-status-thread': 'src/main/media/file-status-thread.ts',
+}
+
 /** What the desktop layer puts into each page before the page's own scripts. */
 function pageBridge(dir: string): RolldownOptions {
   return {
@@ -18,14 +24,14 @@ function pageBridge(dir: string): RolldownOptions {
 export default defineConfig([
   {
     ...program,
-    input: { main: 'src/main/main.ts', worker: 'src/worker/worker.ts' },
+    input: { main: 'src/main/main.ts', ...threadsAndProcesses },
     output: { dir: 'build/app', sourcemap: true, cleanDir: true },
   },
   pageBridge('build/app'),
   // The same studio behind an entry for tests and the demo, which never goes into the package.
   {
     ...program,
-    input: { studio: 'tests/support/studio-entry.ts', worker: 'src/worker/worker.ts' },
+    input: { studio: 'tests/support/studio-entry.ts', ...threadsAndProcesses },
     output: { dir: 'build/testing', sourcemap: true, cleanDir: true },
   },
   pageBridge('build/testing'),

@@ -1,6 +1,4 @@
-import { lstat } from 'node:fs'
 import { mkdir, readdir, realpath } from 'node:fs/promises'
-import { sep } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
@@ -15,21 +13,16 @@ import {
 } from '#shared/media-tags.ts'
 import { trimmedText } from '#shared/records.ts'
 import { failureOf } from './failure.ts'
+import { type FileStatus, readFileStatuses } from './file-statuses.ts'
 import { listFavoriteFileNames, pruneFavorites } from './favorites.ts'
 import { getMediaDirectory } from './media-folder.ts'
 import { isMediaFileName } from './media-names.ts'
 import { readMediaTags } from './media-tags.ts'
 
 export const MAX_MEDIA_PAGE_SIZE = 200
-export const MEDIA_STAT_CONCURRENCY = 32
 const PROMPTS_AT_ONCE = 2_000
 /** Working files of characters, patterns and photo edits. */
 const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-edit-internal-)/
-
-interface FileStatus {
-  size: number
-  modifiedAt: number
-}
 
 /** Reads the folder afresh: there is no index that could miss a file. */
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
@@ -41,7 +34,7 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const tags = readMediaTags()
 
     const named = await filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
-    const statuses = await statMediaFiles(folder, named)
+    const statuses = await readFileStatuses(folder, named)
     // An empty file only holds a name: it is being written, or its writer was killed.
     const found = named.filter((name) => statuses.get(name)?.size)
     const untagged = found.filter((name) => !tags.get(name)?.subjects)
@@ -119,28 +112,6 @@ function promptsAfter(rowId: number) {
 function filterByTags(names: string[], tags: ReadonlyMap<string, MediaTags>, value: unknown): string[] {
   const filter = parseMediaTagFilter(value)
   return filter ? names.filter((name) => matchesMediaTagFilter(tags.get(name), filter)) : names
-}
-
-/** Files that are gone meanwhile, and what is no regular file, have no status. */
-export async function statMediaFiles(folder: string, names: string[]): Promise<Map<string, FileStatus>> {
-  const statuses = new Map<string, FileStatus>()
-  const queue = names.values()
-  const worker = () =>
-    new Promise<void>((resolve, reject) => {
-      readNext()
-      // With callbacks, tens of thousands of files take a third less than with promises.
-      function readNext(): void {
-        const { value: name, done } = queue.next()
-        if (done) return resolve()
-        lstat(folder + sep + name, (error, status) => {
-          if (error && error.code !== 'ENOENT') return reject(error)
-          if (!error && status.isFile()) statuses.set(name, { size: status.size, modifiedAt: status.mtimeMs })
-          readNext()
-        })
-      }
-    })
-  await Promise.all(Array.from({ length: MEDIA_STAT_CONCURRENCY }, worker))
-  return statuses
 }
 
 function toEntries(
