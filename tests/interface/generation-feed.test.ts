@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { effectScope } from 'vue'
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { PromptSubmit } from '../../src/interface/composables/prompt-submit.ts'
+
+const requests: GenerationBatchRequest[] = []
+const settledListeners = new Set<(event: { id: string }) => void>()
+const records = new Map<string, Partial<GenerationRecord>>()
+let balanceReads = 0
+
+const appBridge = {
+  getGenerationPaused: async () => ({ ok: true, paused: false }),
+  setGenerationPaused: async (paused: boolean) => ({ ok: true, paused }),
+  getOpenRouterCredits: async () => {
+    balanceReads += 1
+    return { ok: true, kind: 'balance', usd: 1, maxUsd: 1 }
+  },
+  listAdminModels: async () => ({ ok: true, models: [{ id: 'maker/one', name: 'One' }] }),
+  startGenerationBatch: async (request: GenerationBatchRequest) => {
+    requests.push(request)
+    return { ok: true, jobIds: ['a', 'b'] }
+  },
+  getGeneration: async (id: string) => ({ ok: true, image: { id, prompt: 'A hill', ...records.get(id) } }),
+  deleteGeneration: async (id: string) => (id === 'a' ? { ok: true } : { ok: false, error: 'Running.' }),
+  onGenerationSettled: (listener: (event: { id: string }) => void) => {
+    settledListeners.add(listener)
+    return () => settledListeners.delete(listener)
+  },
+}
+Object.defineProperty(globalThis, 'window', { value: { appBridge } })
+const { useGenerationFeed } = await import('../../src/interface/composables/use-generation-feed.ts')
+const { useGenerationKillSwitch } = await import('../../src/interface/stores/generation-pause.ts')
+
+const batch: PromptSubmit = {
+  prompt: 'A hill',
+  enriched: false,
+  ownReferenceCount: 0,
+  modelId: 'maker/one',
+  aspectRatio: '3:2',
+  generations: 2,
+  format: 'jpg',
+  referenceFileNames: [],
+  brandIds: [],
+}
+const settle = async (id: string, record: Partial<GenerationRecord>) => {
+  records.set(id, record)
+  for (const listener of settledListeners) listener({ id })
+  await new Promise(setImmediate)
+}
+
+test('an order becomes one tile for each image, which follows its record', async () => {
+  const scope = effectScope()
+  const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
+  const tiles = () => feed.blocks.value.map(({ id, generation }) => `${id} ${generation?.status}`)
+  assert.deepEqual(await feed.enqueueGeneration(batch), { ok: true })
+  assert.deepEqual(requests.pop(), {
+    prompt: 'A hill',
+    enriched: false,
+    ownReferenceCount: 0,
+    modelId: 'maker/one',
+    aspectRatio: '3:2',
+    brandIds: [],
+    count: 2,
+    outputFormat: 'jpg',
+  })
+  assert.deepEqual(tiles(), ['a processing', 'b processing'])
+  assert.equal(feed.blocks.value[0]?.generation?.modelName, 'One')
+
+  // The same order a moment later gets the same images, and those started elsewhere are told of once more.
+  await feed.enqueueGeneration({ ...batch, transparentBgColor: 'auto' })
+  assert.equal(requests.pop()?.outputFormat, 'png')
+  feed.trackExternalRow({ id: 'b', status: 'processing' } as GenerationRecord)
+  assert.deepEqual(tiles(), ['a processing', 'b processing'])
+
+  await settle('a', { status: 'completed', fileName: 'gen-1.jpg' })
+  await settle('b', { status: 'failed' })
+  assert.deepEqual(tiles(), ['a completed', 'b failed'])
+  assert.equal(feed.blocks.value[0]?.thumbSrc, '/app-media/thumb/gen-1.jpg')
+  assert.equal(balanceReads, 1, 'only a finished image has changed the balance')
+
+  await feed.removeBlockById('a')
+  await feed.removeBlockById('b')
+  assert.deepEqual(tiles(), ['b failed'])
+  scope.stop()
+})
+
+test('while generations are paused nothing is ordered', async () => {
+  const scope = effectScope()
+  const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
+  await useGenerationKillSwitch().setPaused(true)
+  const answer = await feed.enqueueGeneration(batch)
+  assert.deepEqual([answer, requests], [{ ok: false, error: 'Generations are paused.' }, []])
+  scope.stop()
+})
