@@ -36,6 +36,8 @@ export interface StandIn {
   answer: (route: string, answering: Answering) => void
   /** What only the next request of a route is answered, before `answer` counts again. Several queue up. */
   answerOnce: (route: string, answering: Answering) => void
+  /** Lets requests of the route wait for their answers, until the function that it gives is called. */
+  hold: (route: string) => () => void
   requestsTo: (route: string) => ReceivedRequest[]
   close: () => Promise<void>
 }
@@ -45,6 +47,7 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
   const answers = new Map(Object.entries(routes))
   const queued = new Map<string, Answering[]>()
   const requests: ReceivedRequest[] = []
+  const holds = new Map<string, Promise<void>>()
 
   function answeringFor(request: ReceivedRequest): Answering {
     for (const [route, list] of queued) {
@@ -59,6 +62,7 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
     try {
       const request = await receive(incoming)
       requests.push(request)
+      for (const [route, released] of holds) if (matches(route, request)) await released
       const answering = answeringFor(request)
       await send(response, typeof answering === 'function' ? await answering(request) : answering)
     } catch (error) {
@@ -79,6 +83,14 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
     },
     answerOnce: (route, answering) => {
       queued.set(route, [...(queued.get(route) ?? []), answering])
+    },
+    hold: (route) => {
+      const { promise, resolve } = Promise.withResolvers<void>()
+      holds.set(route, promise)
+      return () => {
+        holds.delete(route)
+        resolve()
+      }
     },
     requestsTo: (route) => requests.filter((request) => matches(route, request)),
     close: () =>

@@ -9,7 +9,7 @@ import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
-const services = await startServices({ paceMs: 600 })
+const services = await startServices()
 const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-images-'))
 const consoleErrors: string[] = []
 let studio: StudioWindow
@@ -78,9 +78,11 @@ test('a prompt with a dropped reference becomes two images', async () => {
   await page.getByRole('button', { name: /^Advanced settings/ }).click()
   await page.getByRole('slider', { name: 'Number of images' }).press('ArrowRight')
   await page.keyboard.press('Escape')
+  const finishImages = services.openRouter.hold('POST /api/v1/images')
   await press('Submit')
 
   await page.getByRole('status', { name: 'Generating' }).nth(1).waitFor()
+  finishImages()
   await page.getByRole('img', { name: 'A lighthouse at night' }).nth(1).waitFor()
   assert.equal(await page.getByRole('status', { name: 'Generating' }).count(), 0)
   assert.equal(await prompt().inputValue(), '')

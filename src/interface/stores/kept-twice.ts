@@ -17,7 +17,7 @@ export function store(key: string, value: object): void {
   try {
     localStorage.setItem(key, JSON.stringify(value))
   } catch {
-    // Full or forbidden storage: the settings hold it too.
+    // Full or forbidden storage.
   }
 }
 
