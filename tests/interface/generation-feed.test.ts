@@ -23,6 +23,11 @@ const appBridge = {
     return { ok: true, jobIds: ['a', 'b'] }
   },
   getGeneration: async (id: string) => ({ ok: true, image: { id, prompt: 'A hill', ...records.get(id) } }),
+  listGenerations: async () => ({
+    ok: true,
+    images: [{ id: 'old', status: 'completed', prompt: 'A lake' }],
+    hasMore: false,
+  }),
   deleteGeneration: async (id: string) => (id === 'a' ? { ok: true } : { ok: false, error: 'Running.' }),
   onGenerationSettled: (listener: (event: { id: string }) => void) => {
     settledListeners.add(listener)
@@ -92,5 +97,18 @@ test('while generations are paused nothing is ordered', async () => {
   await useGenerationKillSwitch().setPaused(true)
   const answer = await feed.enqueueGeneration(batch)
   assert.deepEqual([answer, requests], [{ ok: false, error: 'Generations are paused.' }, []])
+  scope.stop()
+})
+
+test('an image that is started elsewhere while the feed is loading stays in it', async () => {
+  const scope = effectScope()
+  const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
+  const loading = feed.loadInitial()
+  feed.trackExternalRow({ id: 'new', status: 'processing', prompt: 'A hill' } as GenerationRecord)
+  await loading
+  assert.deepEqual(
+    feed.blocks.value.map(({ id }) => id),
+    ['old', 'new'],
+  )
   scope.stop()
 })
