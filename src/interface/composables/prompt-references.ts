@@ -31,7 +31,7 @@ export function referenceRoom(max: number, attached: AttachedReferences): number
 /** Why the model can't take what would be sent; null when it can. */
 export function referenceWarning(max: number, own: number, attached: AttachedReferences): string | null {
   const total = own + countAttached(attached)
-  if (total === 0 || total <= max) return null
+  if (total <= max) return null
   if (max > 0) {
     return translate(attached.brandLogo ? 'promptBox.brandLogoReferenceLimit' : 'promptBox.referenceLimit', {
       max,

@@ -73,8 +73,10 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
 
   const mentionKinds = computed((): MentionKind[] => [
     ...(isFree.value ? [characterChoice.characterMentionKind.value] : []),
-    ...(styleChoice.readyStyles.value.length > 0 ? [styleMentionKind()] : []),
-    ...(!place.lockedBrand && brandChoice.brands.value.length > 0 ? [brandMentionKind()] : []),
+    ...(styleChoice.readyStyles.value.length > 0 ? [styleChoice.styleMentionKind.value] : []),
+    ...(!place.lockedBrand && brandChoice.brands.value.length > 0
+      ? [brandChoice.brandMentionKind.value]
+      : []),
   ])
 
   watch(
@@ -99,42 +101,6 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   function rememberedBrand() {
     const { brandId, attachBrandLogo } = remembered
     return { ...(brandId && { brandId }), ...(attachBrandLogo !== undefined && { attachBrandLogo }) }
-  }
-
-  function styleMentionKind(): MentionKind {
-    return {
-      key: 'style',
-      trigger: translate('promptBox.mention.styleTrigger'),
-      description: translate('promptBox.mention.styleDescription'),
-      icon: 'i-ph-drop',
-      searchPlaceholder: translate('promptBox.mention.searchStyles'),
-      emptyText: translate('promptBox.mention.noStyles'),
-      items: styleChoice.readyStyles.value.map(({ id, name, sheetFileName }) => ({
-        id,
-        label: name,
-        thumbFileName: sheetFileName,
-      })),
-      selectedId: styleChoice.style.value?.id ?? null,
-      select: styleChoice.setActiveStyle,
-    }
-  }
-
-  function brandMentionKind(): MentionKind {
-    return {
-      key: 'brand',
-      trigger: translate('promptBox.mention.brandTrigger'),
-      description: translate('promptBox.mention.brandDescription'),
-      icon: 'i-ph-briefcase',
-      searchPlaceholder: translate('promptBox.mention.searchBrands'),
-      emptyText: translate('promptBox.mention.noBrands'),
-      items: brandChoice.brands.value.map((brand) => ({
-        id: brand.id,
-        label: brand.name || translate('brands.untitled'),
-        brand,
-      })),
-      selectedId: brandChoice.brandId.value,
-      select: (id) => (brandChoice.brandId.value = id),
-    }
   }
 
   const { enrichPrompt, enriched } = useEnrichPrompt()

@@ -1,5 +1,8 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { type Brand, isBrandReady } from '#shared/brands.ts'
+import { translate } from '../messages.ts'
+import { brandName } from './brand-name.ts'
+import type { MentionKind } from './mention-kinds.ts'
 import type { PromptBarSettings } from './prompt-bar-settings.ts'
 import { useBrandsApi } from './use-brands-api.ts'
 
@@ -20,6 +23,17 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
   /** Until the list has arrived, the remembered brand stands. */
   const chosenBrandId = computed(() => lockedBrand()?.id ?? brandId.value)
   const logoAttached = computed(() => attachLogo.value && Boolean(brand.value?.logoFileName))
+  const brandMentionKind = computed((): MentionKind => ({
+    key: 'brand',
+    trigger: translate('promptBox.mention.brandTrigger'),
+    description: translate('promptBox.mention.brandDescription'),
+    icon: 'i-ph-briefcase',
+    searchPlaceholder: translate('promptBox.mention.searchBrands'),
+    emptyText: translate('promptBox.mention.noBrands'),
+    items: brands.value.map((item) => ({ id: item.id, label: brandName(item), brand: item })),
+    selectedId: brandId.value,
+    select: (id) => (brandId.value = id),
+  }))
 
   watch([loading, brandId], () => {
     if (!loading.value && !brand.value) brandId.value = null
@@ -34,5 +48,5 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
     loading.value = false
   }
 
-  return { brands, loading, brand, brandId, chosenBrandId, attachLogo, logoAttached }
+  return { brands, loading, brand, brandId, chosenBrandId, attachLogo, logoAttached, brandMentionKind }
 }

@@ -1,6 +1,8 @@
 import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
 import { isReadyStyle, type Style } from '#shared/styles.ts'
 import { optionalBridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import type { MentionKind } from './mention-kinds.ts'
 import { useActiveStyle } from './use-active-style.ts'
 import { useStylesApi } from './use-styles-api.ts'
 
@@ -11,6 +13,21 @@ export function usePromptStyle(offersStyles: () => boolean) {
   const loading = ref(true)
   const readyStyles = computed(() => (offersStyles() ? styles.value.filter(isReadyStyle) : []))
   const style = computed(() => readyStyles.value.find(({ id }) => id === activeStyleId.value) ?? null)
+  const styleMentionKind = computed((): MentionKind => ({
+    key: 'style',
+    trigger: translate('promptBox.mention.styleTrigger'),
+    description: translate('promptBox.mention.styleDescription'),
+    icon: 'i-ph-drop',
+    searchPlaceholder: translate('promptBox.mention.searchStyles'),
+    emptyText: translate('promptBox.mention.noStyles'),
+    items: readyStyles.value.map(({ id, name, sheetFileName }) => ({
+      id,
+      label: name,
+      thumbFileName: sheetFileName,
+    })),
+    selectedId: style.value?.id ?? null,
+    select: setActiveStyle,
+  }))
 
   let stop: (() => void) | undefined
   onMounted(() => {
@@ -30,5 +47,5 @@ export function usePromptStyle(offersStyles: () => boolean) {
     loading.value = false
   }
 
-  return { readyStyles, loading, style, setActiveStyle }
+  return { readyStyles, loading, style, setActiveStyle, styleMentionKind }
 }
