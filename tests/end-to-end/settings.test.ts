@@ -136,6 +136,12 @@ test("the maker's message shows what it may hold and nothing else, until it is d
   await page.reload()
   const message = page.getByRole('status').filter({ hasText: 'model.' })
   await message.waitFor()
+  // Wherever the page is scrolled to, nothing of it lies under the message.
+  await page.waitForFunction(() => {
+    const shown = document.querySelector('.message-content')?.getBoundingClientRect()
+    const screen = document.querySelector('#app main')?.getBoundingClientRect()
+    return shown && screen && screen.top > shown.bottom
+  })
   const elements = await message
     .locator('.message-content *')
     .evaluateAll((all) =>
