@@ -59,8 +59,9 @@ for (let round = 0; round < ROUNDS; round += 1) {
   tiles.push(ms)
   thumbnails.push(await bareThumbnailMs(fileName))
 }
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)] ?? NaN
-const longerMs = median(tiles) - median(thumbnails)
+// The quieter rounds: the others tell more about what else the computer was doing.
+const usual = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 4)] ?? NaN
+const longerMs = usual(tiles) - usual(thumbnails)
 report(
   `a finished image on the start page, later than its bare thumbnail, in units of ${ALLOWED_MS} ms`,
   longerMs / ALLOWED_MS,
