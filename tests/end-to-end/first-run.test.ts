@@ -32,7 +32,7 @@ test('a new user gets from the first screen to a working key and the balance, on
   assert.equal(await welcome.getByRole('button', { name: 'Dalej' }).isDisabled(), true)
   await welcome.getByRole('checkbox', { name: 'akceptuję regulamin' }).click()
   await welcome.getByRole('checkbox', { name: 'Rozumiem te ryzyka' }).click()
-  await press('Dalej')
+  await page.getByRole('button', { name: 'Dalej', exact: true }).dblclick()
 
   await welcome.getByText(join(dataFolder, 'media')).waitFor()
   await press('Dalej')
