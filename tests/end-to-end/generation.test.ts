@@ -8,8 +8,10 @@ import type { CutoutPayload } from '#bridge/cutout.ts'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
+import { chatAnswer, CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
+import type { Answer } from '#stand-ins/stand-in.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -64,6 +66,40 @@ test('a page gets its images, and the background of one removed', async () => {
     ['completed', null, 'png'],
     ['completed', null, 'png'],
   ])
+})
+
+test('an order shows while its scene is still thought through, and a refused one returns to the prompt', async () => {
+  const { page } = studio
+  await page.reload()
+  const prompt = page.locator('#prompt-input')
+  const addReference = async () => {
+    await page.getByRole('img', { name: REQUEST.prompt }).last().dragTo(prompt)
+    await page.getByRole('img', { name: /^Reference / }).waitFor()
+  }
+  const order = async (text: string) => {
+    await prompt.fill(text)
+    await page.getByRole('button', { name: 'Submit' }).click()
+  }
+  const thought = Promise.withResolvers<Answer>()
+  services.openRouter.answerOnce(CHAT_ROUTE, () => thought.promise)
+  await addReference()
+  await page.getByRole('button', { name: /^Advanced settings/ }).click()
+  await page.getByRole('switch', { name: 'Think' }).click()
+  await page.keyboard.press('Escape')
+  await order('A vase, well thought out')
+  await page.getByRole('status', { name: 'Generating' }).waitFor()
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('status', { name: 'Generating' }).waitFor()
+  thought.resolve(chatAnswer('Keep the vase.'))
+  await page.getByRole('img', { name: 'A vase, well thought out' }).waitFor()
+
+  await addReference()
+  rmSync(join(dataFolder, 'media'), { recursive: true })
+  await order('A {{red|blue}} vase')
+  await page.getByText('Reference file not found').first().waitFor()
+  assert.equal(await prompt.inputValue(), 'A {{red|blue}} vase')
+  assert.equal(await page.getByRole('img', { name: /^Reference / }).count(), 1)
 })
 
 test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
@@ -15,6 +15,14 @@ const PAGE_SIZE = 48
 /** Older images are fetched before the user reaches the top. */
 const LOAD_OLDER_WITHIN_PX = 240
 
+/**
+ * The images of orders that the main process is still preparing: it may think about a scene for most of a minute
+ * before it starts them. They outlive a visit to the page.
+ */
+const startingOrders = shallowRef<FeedBlock[][]>([])
+/** Shows what has been started in the feed that is open now, whichever has sent the order. */
+let showStarted: ((records: GenerationRecord[]) => void) | undefined
+
 /** The wall of generated images, oldest first. Call it while a component is set up. */
 export function useGenerationFeed() {
   const blocks = shallowRef<FeedBlock[]>([])
@@ -24,6 +32,12 @@ export function useGenerationFeed() {
   const { isPaused } = useGenerationKillSwitch()
   const credits = useCredits()
   const { poll } = useGenerationPoll({ stopWithScope: true })
+  const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
+
+  showStarted = append
+  onScopeDispose(() => {
+    if (showStarted === append) showStarted = undefined
+  })
 
   async function loadInitial(): Promise<void> {
     await refreshModelNames()
@@ -70,40 +84,34 @@ export function useGenerationFeed() {
 
   async function enqueueGeneration(submit: PromptSubmit): Promise<IpcResult> {
     if (isPaused.value) return { ok: false, error: 'Generations are paused.' }
-    await refreshModelNames()
-    if (!submit.modelId) return { ok: false, error: 'Model is required.' }
     const request = batchRequestOf(submit)
-    const answer = await bridge.startGenerationBatch(request)
-    if (!answer.ok) return answer
-
-    const createdAt = Date.now()
-    const started = answer.jobIds
-      // An order repeated within seconds gets the images of the first one, which are here already.
-      .filter((id) => !hasBlock(id))
-      .map((id) => ({
-        ...startedGeneration(id, {
-          prompt: submit.prompt,
-          modelId: submit.modelId,
-          aspectRatio: submit.aspectRatio,
-          outputFormat: submit.format,
-          createdAt,
-          referenceFileNames: request.referenceFileNames ?? [],
-        }),
-        fullPrompt: submit.fullPrompt ?? null,
-        brandIds: submit.brandIds,
-        promptBar: submit.promptBar ?? null,
-      }))
-    blocks.value = [...blocks.value, ...blocksOf(started)]
-    followRunning(started)
-    return { ok: true }
+    const placeholderIds = Array.from({ length: submit.generations }, () => crypto.randomUUID())
+    const placeholders = blocksOf(startedRecords(placeholderIds, submit, request))
+    startingOrders.value = [...startingOrders.value, placeholders]
+    try {
+      await refreshModelNames()
+      if (!submit.modelId) return { ok: false, error: 'Model is required.' }
+      const answer = await bridge.startGenerationBatch(request)
+      if (!answer.ok) return answer
+      showStarted?.(startedRecords(answer.jobIds, submit, request))
+      return { ok: true }
+    } finally {
+      startingOrders.value = startingOrders.value.filter((order) => order !== placeholders)
+    }
   }
 
   /** A generation that was started elsewhere joins the others. */
   function trackExternalRow(record: GenerationRecord): void {
     if (hasBlock(record.id)) return
     void refreshModelNames()
-    blocks.value = [...blocks.value, ...blocksOf([record])]
-    followRunning([record])
+    append([record])
+  }
+
+  /** An order repeated within seconds gets the images of the first one, which are here already. */
+  function append(records: GenerationRecord[]): void {
+    const added = records.filter(({ id }) => !hasBlock(id))
+    blocks.value = [...blocks.value, ...blocksOf(added)]
+    followRunning(added)
   }
 
   async function removeBlockById(id: string): Promise<IpcResult> {
@@ -133,7 +141,7 @@ export function useGenerationFeed() {
   }
 
   return {
-    blocks,
+    blocks: allBlocks,
     isLoadingMore,
     hasMore,
     loadInitial,
@@ -156,6 +164,27 @@ function scrollFeedToBottom(container: HTMLElement): void {
 
 function distanceFromTop({ scrollTop, scrollHeight, clientHeight }: HTMLElement): number {
   return scrollHeight - clientHeight + scrollTop
+}
+
+function startedRecords(
+  ids: string[],
+  submit: PromptSubmit,
+  request: GenerationBatchRequest,
+): GenerationRecord[] {
+  const createdAt = Date.now()
+  return ids.map((id) => ({
+    ...startedGeneration(id, {
+      prompt: submit.prompt,
+      modelId: submit.modelId,
+      aspectRatio: submit.aspectRatio,
+      outputFormat: submit.format,
+      createdAt,
+      referenceFileNames: request.referenceFileNames ?? [],
+    }),
+    fullPrompt: submit.fullPrompt ?? null,
+    brandIds: submit.brandIds,
+    promptBar: submit.promptBar ?? null,
+  }))
 }
 
 function batchRequestOf(submit: PromptSubmit): GenerationBatchRequest {
