@@ -100,6 +100,8 @@ test('an order shows while its scene is still thought through, and a refused one
   await page.getByText('Reference file not found').first().waitFor()
   assert.equal(await prompt.inputValue(), 'A {{red|blue}} vase')
   assert.equal(await page.getByRole('img', { name: /^Reference / }).count(), 1)
+  await page.reload()
+  await page.getByText('This file is not in the output folder.').first().waitFor()
 })
 
 test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {
