@@ -76,9 +76,10 @@ test('an order shows while its scene is still thought through, and a refused one
     await page.getByRole('img', { name: REQUEST.prompt }).last().dragTo(prompt)
     await page.getByRole('img', { name: /^Reference / }).waitFor()
   }
-  const order = async (text: string) => {
-    await prompt.fill(text)
-    await page.getByRole('button', { name: 'Submit' }).click()
+  const submit = () => page.getByRole('button', { name: 'Submit' }).click()
+  const visitLibrary = async () => {
+    await page.getByRole('link', { name: 'Library' }).click()
+    await page.getByRole('link', { name: 'Home' }).click()
   }
   const thought = Promise.withResolvers<Answer>()
   services.openRouter.answerOnce(CHAT_ROUTE, () => thought.promise)
@@ -86,17 +87,19 @@ test('an order shows while its scene is still thought through, and a refused one
   await page.getByRole('button', { name: /^Advanced settings/ }).click()
   await page.getByRole('switch', { name: 'Think' }).click()
   await page.keyboard.press('Escape')
-  await order('A vase, well thought out')
+  await prompt.fill('A vase, well thought out')
+  await submit()
   await page.getByRole('status', { name: 'Generating' }).waitFor()
-  await page.getByRole('link', { name: 'Library' }).click()
-  await page.getByRole('link', { name: 'Home' }).click()
+  await visitLibrary()
   await page.getByRole('status', { name: 'Generating' }).waitFor()
   thought.resolve(chatAnswer('Keep the vase.'))
   await page.getByRole('img', { name: 'A vase, well thought out' }).waitFor()
 
   await addReference()
+  await prompt.fill('A {{red|blue}} vase')
+  await visitLibrary()
   rmSync(join(dataFolder, 'media'), { recursive: true })
-  await order('A {{red|blue}} vase')
+  await submit()
   await page.getByText('Reference file not found').first().waitFor()
   assert.equal(await prompt.inputValue(), 'A {{red|blue}} vase')
   assert.equal(await page.getByRole('img', { name: /^Reference / }).count(), 1)

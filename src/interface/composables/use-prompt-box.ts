@@ -9,7 +9,7 @@ import { promptCapabilities } from './prompt-capabilities.ts'
 import { maxReferences, referenceRoom, referenceWarning } from './prompt-references.ts'
 import { useActiveCharacter } from './use-active-character.ts'
 import { useEnrichPrompt } from './use-enrich-prompt.ts'
-import { useOwnReferences } from './use-own-references.ts'
+import { startPageReferences, useOwnReferences } from './use-own-references.ts'
 import { usePromptBrand } from './use-prompt-brand.ts'
 import { usePromptModel } from './use-prompt-model.ts'
 import { usePromptStyle } from './use-prompt-style.ts'
@@ -66,7 +66,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   }))
   const max = computed(() => maxReferences(modelChoice.model.value))
   const room = computed(() => referenceRoom(max.value, attached.value))
-  const ownReferences = useOwnReferences(() => room.value)
+  const ownReferences = useOwnReferences(() => room.value, isFree.value ? startPageReferences : ref([]))
   const warning = computed(() =>
     referenceWarning(max.value, ownReferences.references.value.length, attached.value),
   )
