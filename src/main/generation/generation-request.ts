@@ -1,5 +1,7 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { getAdminModelById } from '#main/core/admin-models.ts'
+import { checkRemovalPossible } from '#main/media/worker-client.ts'
+import { CUTOUT_QUALITY } from '#shared/cutout-recipe.ts'
 import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
@@ -12,14 +14,15 @@ import { sceneNotesForGeneration } from './scene-check.ts'
  * against the prompt, and a transparent background gets its way of coming about.
  */
 export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
+  const hasTransparentModel = getAdminModelById(trimmedText(given.modelId) ?? '')?.supportsTransparency
+  // Nobody pays for an image that can't be finished.
+  if (given.transparentBgColor != null && !hasTransparentModel) await checkRemovalPossible(CUTOUT_QUALITY)
   const sceneNotes = await sceneNotesForGeneration(given)
   // Whatever the caller says about these, they are decided here.
   const request = { ...given, sceneNotes: sceneNotes ?? '', transparentNative: false, keyColorDecision: '' }
   const { transparentBgColor } = request
   if (transparentBgColor == null) return request
-  if (getAdminModelById(trimmedText(request.modelId) ?? '')?.supportsTransparency) {
-    return { ...request, transparentNative: true, transparentBgColor: null }
-  }
+  if (hasTransparentModel) return { ...request, transparentNative: true, transparentBgColor: null }
   if (transparentBgColor !== AUTO_KEY_COLOR) return request
   const { color, decision } = await chooseKeyColor({
     prompt: trimmedText(request.fullPrompt) ?? trimmedText(request.prompt) ?? '',

@@ -32,11 +32,18 @@ export function ensureModel(key: ModelKey): Promise<void> {
 }
 
 async function downloadIfMissing(key: ModelKey): Promise<void> {
-  if (await isDownloaded(key)) return
+  if (!(await isDownloaded(key))) await downloadModel(sourceOf(key), modelPath(key))
+}
+
+/** Rejects when the model is neither here nor to be had. */
+export async function checkModelObtainable(key: ModelKey): Promise<void> {
+  if (!(await isDownloaded(key))) sourceOf(key)
+}
+
+function sourceOf(key: ModelKey): LocalModelSource {
   const source = localModelSource(key)
-  if (!source)
-    throw new Error(`The model for ${MODELS[key].purpose} is not configured in this build of Lunet.`)
-  await downloadModel(source, modelPath(key))
+  if (source) return source
+  throw new Error(`The model for ${MODELS[key].purpose} is not configured in this build of Lunet.`)
 }
 
 /** Only a file with the right digest ever gets its final name, so its size is all there is to look at. */

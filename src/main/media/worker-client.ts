@@ -3,7 +3,7 @@ import { KEY_COLOR, type Rgb } from '#shared/key-colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
-import { ensureModel, modelPath, type ModelKey } from './model-files.ts'
+import { checkModelObtainable, ensureModel, modelPath, type ModelKey } from './model-files.ts'
 import { createWorkerProcess } from './worker-process.ts'
 
 const QUALITY: Record<CutoutQuality, { model: ModelKey; refine: boolean }> = {
@@ -52,6 +52,11 @@ export function enqueueRemoval(
   ...removal: Parameters<typeof removeBackgroundFromPath>
 ): Promise<CutoutResult> {
   return enqueue(() => removeBackgroundFromPath(...removal))
+}
+
+/** Rejects with the reason when no background can be removed on this computer. */
+export function checkRemovalPossible(quality: CutoutQuality): Promise<void> {
+  return checkModelObtainable(QUALITY[quality].model)
 }
 
 export async function removeBackgroundFromPath(

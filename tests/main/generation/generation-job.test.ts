@@ -187,12 +187,19 @@ test('the file is named by what the image is, whatever its host says', async () 
   }
 })
 
-test('a paid image that cannot be finished or stored is kept, and the error says where', async () => {
-  const image = await pngOf('#0a0')
+test('a transparent background that this computer cannot make is refused before anything is paid', async () => {
   process.env['LUNET_LOCAL_MODELS'] = ''
   rmSync(join(userData, 'models'), { recursive: true, force: true })
+  await assert.rejects(generate({ transparentBgColor: 'auto' }), /not configured in this build/)
+  assert.equal(openRouter.requests.length, 0)
+})
+
+test('a paid image that cannot be finished or stored is kept, and the error says where', async () => {
+  const image = await pngOf('#0a0')
+  rmSync(join(userData, 'models'), { recursive: true, force: true })
+  hub.answerOnce('GET /lite.onnx', { status: 503 })
   const failures: [Partial<GenerationBatchRequest>, () => Answer, RegExp][] = [
-    [{ transparentBgColor: 'green' }, () => hostedImage(image, 'image/jpeg'), /not configured in this build/],
+    [{ transparentBgColor: 'green' }, () => hostedImage(image, 'image/jpeg'), /Model download failed/],
     [
       {},
       () => {
