@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
+import { closeDesktop } from './browsers.ts'
 import { PREDECESSOR } from './single-instance.ts'
-import { closeDesktop } from './window-browser.ts'
 
 /** Answers true when the application must not end yet, for instance because the user is being asked. */
 type QuitGuard = () => boolean

@@ -1,18 +1,10 @@
-import { join } from 'node:path'
-import { isPackaged, userDataPath } from './app.ts'
-import { findBrowser } from './browser-path.ts'
-import { startBrowserProcess, type BrowserProcess } from './browser-process.ts'
-import { COOKIE_NAME, MEDIA_PREFIX, startPageServer, type PageServer } from './page-server.ts'
-import { INSTALL_PATH, webAppPages, type WebAppIdentity } from './web-app.ts'
+import { isPackaged } from './app.ts'
+import type { BrowserProcess } from './browser-process.ts'
+import { COOKIE_NAME, MEDIA_PREFIX, type PageServer } from './page-server.ts'
+import { INSTALL_PATH } from './web-app.ts'
 import type { DesktopWindow } from './windows.ts'
 
 const ATTACH_TIMEOUT_MS = 10_000
-
-export interface DesktopOptions {
-  identity: WebAppIdentity
-  /** Lets tests steer the windows. Whoever finds the port controls the studio: never in the package. */
-  debuggingPort?: boolean
-}
 
 /** A running browser that holds windows of the application. */
 export interface WindowBrowser {
@@ -27,87 +19,17 @@ export interface WindowBrowser {
   end: () => Promise<void>
 }
 
-let server: Promise<PageServer> | null = null
-let options: DesktopOptions | null = null
-const browsers = new Map<BrowserKind, Promise<WindowBrowser>>()
-
-type BrowserKind = 'onScreen' | 'offScreen'
-
-/** Starts the browser ahead of the first window, so that both are ready at the same time. */
-export async function startDesktop(given: DesktopOptions): Promise<void> {
-  options = given
-  server = startPageServer({
-    development: !isPackaged(),
-    ownPages: webAppPages(given.identity),
-    findPage,
-  })
-  if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
-  await runningBrowser(hasDisplay() ? 'onScreen' : 'offScreen')
-}
-
-export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<WindowBrowser> {
-  return runningBrowser(offScreen || !hasDisplay() ? 'offScreen' : 'onScreen')
-}
-
-/** Closes every window with its browser. */
-export async function closeDesktop(): Promise<void> {
-  await Promise.all((await runningBrowsers()).map((browser) => browser.end()))
-  const pages = await server?.catch(() => null)
-  pages?.close()
-}
-
-async function findPage(token: string): Promise<DesktopWindow | undefined> {
-  const windows = (await runningBrowsers()).flatMap((browser) => browser.windows())
-  return windows.find((window) => window.hasToken(token))
-}
-
-async function runningBrowsers(): Promise<WindowBrowser[]> {
-  const started = await Promise.allSettled(browsers.values())
-  return started.flatMap((browser) => (browser.status === 'fulfilled' ? browser.value : []))
-}
-
-function hasDisplay(): boolean {
-  if (process.platform !== 'linux') return true
-  return Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY'])
-}
-
-function runningBrowser(kind: BrowserKind): Promise<WindowBrowser> {
-  const running = browsers.get(kind)
-  if (running) return running
-  const starting = startWindowBrowser(kind)
-  browsers.set(kind, starting)
-  // The next window tries again.
-  starting.catch(() => browsers.delete(kind))
-  return starting
-}
-
-async function startWindowBrowser(kind: BrowserKind): Promise<WindowBrowser> {
-  const program = findBrowser()
-  if (!program) {
-    throw new Error(
-      'No browser was found to draw the windows. Install Chromium, Google Chrome or Microsoft Edge, or name one in LUNET_BROWSER.',
-    )
-  }
-  if (!server || !options) throw new Error('The desktop layer was not started.')
-  const { port, origin, cookie } = await server
-  const browser = await startBrowserProcess({
-    program,
-    profile: join(userDataPath(), kind === 'onScreen' ? 'browser' : 'off-screen-browser'),
-    port,
-    offScreen: kind === 'offScreen',
-    debuggingPort: options.debuggingPort ?? false,
-  })
-  void browser.ended.then(() => browsers.delete(kind))
-  return holdWindows(browser, origin, cookie)
-}
-
-async function holdWindows(browser: BrowserProcess, origin: string, cookie: string): Promise<WindowBrowser> {
+/** Opens windows in a running browser, and decides what they may load. */
+export async function holdWindows(
+  browser: BrowserProcess,
+  { origin, cookie }: PageServer,
+): Promise<WindowBrowser> {
   const { connection } = browser
   const windows = new Map<string, { window: DesktopWindow; sessionId: string; ready: Promise<void> }>()
   const manifestId = `${origin}/`
   let opening: { window: DesktopWindow; attached: () => void } | null = null
   let lastOpening: Promise<void> = Promise.resolve()
-  let profileSettled: Promise<void> = Promise.resolve()
+  let profileSettled: Promise<unknown> = Promise.resolve()
 
   connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type } }) => {
     if (type !== 'page') return
@@ -172,8 +94,8 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
   }
 
   /** Before each window: when the last one is closed, the browser forgets all of it. */
-  async function settleProfile(): Promise<void> {
-    await Promise.all([
+  function settleProfile(): void {
+    profileSettled = Promise.all([
       connection.send('Storage.setCookies', {
         cookies: [
           { name: COOKIE_NAME, value: cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' },
@@ -183,6 +105,8 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
       connection.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] }),
       connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     ])
+    // Whoever loads a page waits for it.
+    profileSettled.catch(() => {})
   }
 
   /** One at a time: a new page doesn't say which window it was opened for. */
@@ -198,8 +122,7 @@ async function holdWindows(browser: BrowserProcess, origin: string, cookie: stri
       setTimeout(() => reject(new Error('The window did not open.')), ATTACH_TIMEOUT_MS).unref()
     })
     attached.catch(() => {})
-    profileSettled = settleProfile()
-    profileSettled.catch(() => {})
+    settleProfile()
     try {
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
       await attached

@@ -3,11 +3,12 @@ import { EventEmitter } from 'node:events'
 import type { WebSocket } from 'ws'
 import { isPackaged } from './app.ts'
 import type { BrowserSession } from './browser-connection.ts'
+import { browserFor } from './browsers.ts'
 import { answerFileInputs } from './file-inputs.ts'
 import { listenToPage, onNote, sendMessage } from './messages.ts'
 import { sameText } from './same-text.ts'
 import { bridgeScript, coverScript, UNCOVER } from './page-scripts.ts'
-import { browserFor, type WindowBrowser } from './window-browser.ts'
+import type { WindowBrowser } from './window-browser.ts'
 
 export interface WindowOptions {
   width: number

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
 import { setAppEnvironment } from '#desktop/app.ts'
+import { startDesktop } from '#desktop/browsers.ts'
 import { endApplication, exit } from '#desktop/life-cycle.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
-import { startDesktop } from '#desktop/window-browser.ts'
 import { initCrashReporting } from '#main/core/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
 import manifest from '../../../package.json' with { type: 'json' }

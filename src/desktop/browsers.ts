@@ -1,0 +1,88 @@
+import { join } from 'node:path'
+import { isPackaged, userDataPath } from './app.ts'
+import { findBrowser } from './browser-path.ts'
+import { startBrowserProcess } from './browser-process.ts'
+import { startPageServer, type PageServer } from './page-server.ts'
+import { webAppPages, type WebAppIdentity } from './web-app.ts'
+import { holdWindows, type WindowBrowser } from './window-browser.ts'
+import type { DesktopWindow } from './windows.ts'
+
+export interface DesktopOptions {
+  identity: WebAppIdentity
+  /** Lets tests steer the windows. Whoever finds the port controls the studio: never in the package. */
+  debuggingPort?: boolean
+}
+
+let server: Promise<PageServer> | null = null
+let options: DesktopOptions | null = null
+const browsers = new Map<BrowserKind, Promise<WindowBrowser>>()
+
+type BrowserKind = 'onScreen' | 'offScreen'
+
+/** Starts the browser ahead of the first window, so that both are ready at the same time. */
+export async function startDesktop(given: DesktopOptions): Promise<void> {
+  options = given
+  server = startPageServer({
+    development: !isPackaged(),
+    ownPages: webAppPages(given.identity),
+    findPage,
+  })
+  if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
+  await runningBrowser(hasDisplay() ? 'onScreen' : 'offScreen')
+}
+
+export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<WindowBrowser> {
+  return runningBrowser(offScreen || !hasDisplay() ? 'offScreen' : 'onScreen')
+}
+
+/** Closes every window with its browser. */
+export async function closeDesktop(): Promise<void> {
+  await Promise.all((await runningBrowsers()).map((browser) => browser.end()))
+  const pages = await server?.catch(() => null)
+  pages?.close()
+}
+
+async function findPage(token: string): Promise<DesktopWindow | undefined> {
+  const windows = (await runningBrowsers()).flatMap((browser) => browser.windows())
+  return windows.find((window) => window.hasToken(token))
+}
+
+async function runningBrowsers(): Promise<WindowBrowser[]> {
+  const started = await Promise.allSettled(browsers.values())
+  return started.flatMap((browser) => (browser.status === 'fulfilled' ? browser.value : []))
+}
+
+function hasDisplay(): boolean {
+  if (process.platform !== 'linux') return true
+  return Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY'])
+}
+
+function runningBrowser(kind: BrowserKind): Promise<WindowBrowser> {
+  const running = browsers.get(kind)
+  if (running) return running
+  const starting = startWindowBrowser(kind)
+  browsers.set(kind, starting)
+  // The next window tries again.
+  starting.catch(() => browsers.delete(kind))
+  return starting
+}
+
+async function startWindowBrowser(kind: BrowserKind): Promise<WindowBrowser> {
+  const program = findBrowser()
+  if (!program) {
+    throw new Error(
+      'No browser was found to draw the windows. Install Chromium, Google Chrome or Microsoft Edge, or name one in LUNET_BROWSER.',
+    )
+  }
+  if (!server || !options) throw new Error('The desktop layer was not started.')
+  const pages = await server
+  const browser = await startBrowserProcess({
+    program,
+    profile: join(userDataPath(), kind === 'onScreen' ? 'browser' : 'off-screen-browser'),
+    port: pages.port,
+    offScreen: kind === 'offScreen',
+    debuggingPort: options.debuggingPort ?? false,
+  })
+  void browser.ended.then(() => browsers.delete(kind))
+  return holdWindows(browser, pages)
+}
