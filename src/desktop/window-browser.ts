@@ -30,6 +30,7 @@ export async function holdWindows(
   let opening: { window: DesktopWindow; attached: () => void } | null = null
   let lastOpening: Promise<void> = Promise.resolve()
   let profileSettled: Promise<unknown> = Promise.resolve()
+  let windowsWereClosed = false
 
   connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type } }) => {
     if (type !== 'page') return
@@ -45,6 +46,7 @@ export async function holdWindows(
     const [targetId, closed] = [...windows].find(([, held]) => held.sessionId === sessionId) ?? []
     if (targetId) windows.delete(targetId)
     connection.forget(sessionId)
+    windowsWereClosed = true
     closed?.window.detach()
   })
   void browser.ended.then(detachAll)
@@ -64,6 +66,8 @@ export async function holdWindows(
   })
 
   async function mayLoad(address: string, frameId: string): Promise<boolean> {
+    // Closing the last window makes the browser forget the cookie, and it can do so after the next one was opened.
+    if (windowsWereClosed) settleProfile()
     if (address === origin + INSTALL_PATH) return profileSettled.then(() => true)
     // Its frame isn't known before the window is attached.
     if (!windows.has(frameId)) await lastOpening

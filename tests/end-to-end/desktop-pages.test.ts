@@ -70,6 +70,16 @@ test('only a protected window gets answers, and a failure asks for one recovery'
   window.close()
 })
 
+test('a window shows its page also when it opens while the last one closes', async () => {
+  for (let pause = 0; pause < 12; pause += 1) {
+    const window = await windows.open()
+    window.close()
+    await new Promise((resolve) => {
+      setTimeout(resolve, pause)
+    })
+  }
+})
+
 test('a crashed page is told, and works again once it is loaded anew', async () => {
   const window = await windows.open()
   const crashed = once(window, 'crashed')

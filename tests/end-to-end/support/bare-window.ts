@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setAppEnvironment } from '#desktop/app.ts'
+import { closeDesktop, startDesktop } from '#desktop/browsers.ts'
 import { serveScheme } from '#desktop/page-server.ts'
-import { closeDesktop, startDesktop } from '#desktop/window-browser.ts'
 import { DesktopWindow, type WindowOptions } from '#desktop/windows.ts'
 
 export interface BareWindows {
@@ -39,9 +39,16 @@ export async function startBareWindows(html: string): Promise<BareWindows> {
   }
 }
 
+const READY_TIMEOUT_MS = 60_000
+
 /** Waits for the studio's page with its bridge; the window exists a moment earlier. */
 export async function pageReady(window: DesktopWindow): Promise<void> {
-  while ((await inPage(window, `document.readyState === 'complete' && typeof appBridge`)) !== 'object') {
+  const giveUpAt = Date.now() + READY_TIMEOUT_MS
+  // Between two documents a page can't be asked.
+  const found = () =>
+    inPage(window, `document.readyState === 'complete' && typeof appBridge`).catch(() => null)
+  while ((await found()) !== 'object') {
+    if (Date.now() > giveUpAt) throw new Error("The window doesn't show its page.")
     await new Promise((resolve) => {
       setTimeout(resolve, 20)
     })
