@@ -15,6 +15,8 @@ export const MODEL_IMAGE_PASSTHROUGH_BYTES = 3_000_000
 export const MODEL_IMAGE_MAX_DIMENSION = 2048
 export const LARGE_UPLOAD_WARN_BYTES = 5_000_000
 export const GENERATION_LOST_ERROR = 'Generation lost: app was restarted before completion.'
+/** Leads to the place of an image that could not be finished or stored in the media folder. */
+export const KEPT_IMAGE_NOTE = 'The image was paid for, so it was saved to'
 /** The interface stopped waiting. The paid call behind it may still end well. */
 export const CLIENT_TIMEOUT_ERROR = 'Timed out while waiting for result'
 export const OPENROUTER_EMPTY_RESPONSE = 'OpenRouter returned an empty response'

@@ -9,6 +9,7 @@ import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/
 import { fitToMediaLimit, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isMediaFileName, sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
+import { KEPT_IMAGE_NOTE } from '#shared/generation-rules.ts'
 import type { KeyColorName } from '#shared/key-colors.ts'
 import { normalizeLogoSvg } from '#shared/logo-svg.ts'
 
@@ -67,7 +68,7 @@ export async function keepUnsavedImage(image: Uint8Array, name: string, reason: 
     const path = join(folder, sanitizeFileName(name))
     await mkdir(folder, { recursive: true })
     await writeFile(path, image, { flag: 'wx' })
-    return `${reason} The image was paid for, so it was saved to ${path} instead.`
+    return `${reason} ${KEPT_IMAGE_NOTE} ${path} instead.`
   } catch (error) {
     console.error('[unsaved-images]', error)
     return reason
