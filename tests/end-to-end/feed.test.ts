@@ -65,7 +65,7 @@ test('the feed opens with its newest images, and older ones join without moving 
 
 test('a logo takes the colours that the user chooses, on screen and on disk', async () => {
   await page.getByRole('link', { name: 'Library' }).click()
-  await page.getByRole('row').filter({ hasText: 'brand-logo-mark.svg' }).click()
+  await page.getByRole('row').filter({ hasText: 'brand-logo-mark.svg' }).dblclick()
   const drawer = page.getByRole('dialog', { name: 'File details' })
   await drawer.getByLabel('Logo').fill('#12ab34')
   await drawer.locator(`img[src*="${encodeURIComponent('#12ab34')}"]`).waitFor()
