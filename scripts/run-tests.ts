@@ -6,12 +6,15 @@ export interface TestCounts {
   failed: number
 }
 
+/** A file that hangs fails instead of holding up all others. */
+const FILE_TIMEOUT_MS = 5 * 60_000
+
 /** Runs each file in a process of its own and prints how it went. */
 export function runTestFiles(files: string[], concurrency: number): Promise<TestCounts> {
   if (files.length === 0) return Promise.resolve({ passed: 0, failed: 0 })
   return new Promise((resolve) => {
     let counts: TestCounts = { passed: 0, failed: 0 }
-    const results = run({ files, concurrency })
+    const results = run({ files, concurrency, timeout: FILE_TIMEOUT_MS })
     results.on('test:summary', (summary) => {
       if (summary.file) return
       counts = { passed: summary.counts.passed, failed: summary.counts.failed + summary.counts.cancelled }

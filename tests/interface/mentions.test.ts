@@ -111,6 +111,22 @@ test('the choice follows the text, and comes back with it', async () => {
   assert.equal(chosen['character'], null)
 })
 
+test('undo brings back the item that was chosen, not one whose name goes on like the text', async () => {
+  words.names = ['Anna K', 'Anna']
+  const { edit, undo, mention } = field('@')
+  const [kind] = kinds.value
+  mention(kind!, kind!.items[1]!, { start: 0, end: 1 })
+  await nextTick()
+  edit('@character-Anna K paints')
+  await nextTick()
+  assert.equal(chosen['character'], '1')
+  edit('paints')
+  await nextTick()
+  assert.equal(chosen['character'], null)
+  undo()
+  assert.equal(chosen['character'], '1')
+})
+
 test('a choice without a mention outlives every edit', async () => {
   const { edit, text } = field()
   chosen['character'] = '0'

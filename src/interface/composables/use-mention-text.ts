@@ -80,7 +80,9 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   function rangesOf(kind: MentionKind, token: string | null, where = text.value): MentionRange[] {
     if (!token || !where.includes(token)) return []
     const all = [token, ...(itemTokens.value.get(kind.key) ?? [])]
-    return resolveTokenRanges(where, all, trackedRanges(kind.key, token)).get(token) ?? []
+    // Also those of other items: "Anna" that was chosen is not the beginning of "Anna K".
+    const tracked = mentions.value.filter((known) => known.kind === kind.key)
+    return resolveTokenRanges(where, all, tracked).get(token) ?? []
   }
 
   function trackedRanges(kind: KindKey, token: string): TrackedRange[] {
