@@ -12,6 +12,7 @@ import { chatAnswer, CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
+import { dragImage } from './support/drag-image.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -72,10 +73,9 @@ test('an order shows while its scene is still thought through, and a refused one
   const { page } = studio
   await page.reload()
   const prompt = page.locator('#prompt-input')
-  const addReference = async () => {
-    await page.getByRole('img', { name: REQUEST.prompt }).last().dragTo(prompt)
-    await page.getByRole('img', { name: /^Reference / }).waitFor()
-  }
+  const reference = page.getByRole('img', { name: /^Reference / })
+  const addReference = () =>
+    dragImage(page.getByRole('img', { name: REQUEST.prompt }).last(), prompt, reference)
   const submit = () => page.getByRole('button', { name: 'Submit' }).click()
   const visitLibrary = async () => {
     await page.getByRole('link', { name: 'Library' }).click()
@@ -102,7 +102,7 @@ test('an order shows while its scene is still thought through, and a refused one
   await submit()
   await page.getByText('Reference file not found').first().waitFor()
   assert.equal(await prompt.inputValue(), 'A {{red|blue}} vase')
-  assert.equal(await page.getByRole('img', { name: /^Reference / }).count(), 1)
+  assert.equal(await reference.count(), 1)
   await page.reload()
   await page.getByText('This file is not in the output folder.').first().waitFor()
 })

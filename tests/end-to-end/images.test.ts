@@ -7,6 +7,7 @@ import type { Locator, Page } from 'playwright-core'
 import sharp from 'sharp'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
+import { dragImage } from './support/drag-image.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -103,8 +104,7 @@ test('the details lead to a similar image, and a tile dragged into the prompt be
   assert.equal(await prompt().inputValue(), 'A lighthouse at night')
 
   const tile = page.getByRole('img', { name: 'A lighthouse at night' }).first()
-  await tile.dragTo(prompt())
-  await references().nth(1).waitFor()
+  await dragImage(tile, prompt(), references().nth(1))
   await prompt().click()
   await page.keyboard.press('End')
   await page.keyboard.type(', in the rain')

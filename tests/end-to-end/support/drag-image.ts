@@ -1,0 +1,17 @@
+import type { Locator } from 'playwright-core'
+
+const ATTEMPTS = 4
+
+/**
+ * Drags an image with the mouse until its outcome shows. While the page still settles a drag can miss the image;
+ * then it is repeated, as a person would.
+ */
+export async function dragImage(image: Locator, target: Locator, outcome: Locator): Promise<void> {
+  for (let attempt = 1; attempt < ATTEMPTS; attempt += 1) {
+    await image.dragTo(target)
+    const arrived = outcome.waitFor({ timeout: 3000 }).then(() => true)
+    if (await arrived.catch(() => false)) return
+  }
+  await image.dragTo(target)
+  await outcome.waitFor()
+}
