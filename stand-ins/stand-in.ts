@@ -135,7 +135,8 @@ function readJson(text: string): unknown {
 async function send(response: ServerResponse, answer: Answer): Promise<void> {
   if (answer.delayMs) {
     await new Promise((resolve) => {
-      setTimeout(resolve, answer.delayMs)
+      // An answer that nobody waits for any more must not keep the process alive.
+      setTimeout(resolve, answer.delayMs).unref()
     })
   }
   if (answer.hangUp) return void response.destroy()

@@ -62,7 +62,8 @@ test('the first run leads to the prompt box, and the tour shows what is there', 
   await press('Start tour')
   const texts = new Set<string>()
   const bubble = page.getByRole('dialog', { name: 'Tutorial' })
-  while ((await bubble.count()) > 0) {
+  for (let presses = 0; (await bubble.count()) > 0; presses += 1) {
+    assert.ok(presses < 50, `The tour doesn't end: ${[...texts].join('\n')}`)
     texts.add(await bubble.innerText())
     await page.keyboard.press('Enter')
   }
