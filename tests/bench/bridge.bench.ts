@@ -58,9 +58,11 @@ const times = (await inPage(
       }
       return all.map(([name, series]) => [name, series.toSorted((a, b) => a - b)])
     }
-    const small = await times(3000, {
-      small: () => appBridge.mediaFileExists('a.png'),
-      smallBare: () => echo('a.png'),
+    // A page's clock only knows tenths of a millisecond, which is what one round trip takes.
+    const fifty = async (work) => { for (let count = 0; count < 50; count += 1) await work() }
+    const small = await times(61, {
+      small: () => fifty(() => appBridge.mediaFileExists('a.png')),
+      smallBare: () => fifty(() => echo('a.png')),
     })
     const large = await times(12, {
       large: () => appBridge.saveMediaFile('a.png', bytes),
@@ -69,7 +71,7 @@ const times = (await inPage(
       mediaBare: () => read('http://${bareHost}/'),
     })
     return Object.fromEntries([
-      ...small.map(([name, series]) => [name, series[1500]]),
+      ...small.map(([name, series]) => [name, series[30]]),
       ...large.map(([name, [quickest]]) => [name, quickest]),
     ])
   })()`,
