@@ -19,8 +19,11 @@ const browsers = new Map<BrowserKind, Promise<WindowBrowser>>()
 
 type BrowserKind = 'onScreen' | 'offScreen'
 
-/** Starts the browser ahead of the first window, so that both are ready at the same time. */
-export async function startDesktop(given: DesktopOptions): Promise<void> {
+/**
+ * Starts the browser ahead of the first window, so that both are ready at the same time. Resolves once its process
+ * has been started, `ready` when it answers.
+ */
+export async function startDesktop(given: DesktopOptions): Promise<{ ready: Promise<unknown> }> {
   options = given
   server = startPageServer({
     development: !isPackaged(),
@@ -28,7 +31,12 @@ export async function startDesktop(given: DesktopOptions): Promise<void> {
     findPage,
   })
   if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
-  await runningBrowser(hasDisplay() ? 'onScreen' : 'offScreen')
+  // A port that is taken is told by `ready`.
+  await Promise.allSettled([server])
+  const ready = runningBrowser(hasDisplay() ? 'onScreen' : 'offScreen')
+  // Whoever opens the first window waits for it.
+  ready.catch(() => {})
+  return { ready }
 }
 
 export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<WindowBrowser> {

@@ -1,6 +1,7 @@
-import { request as sendRequest, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { connect } from 'node:net'
 import type { Duplex } from 'node:stream'
+import { request as sendRequest } from './http.ts'
 
 const VITE = { host: 'localhost', port: 3221 }
 const WAIT_FOR_VITE_MS = 20_000

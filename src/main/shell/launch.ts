@@ -39,15 +39,13 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 export interface Launch {
   /** The browser that draws the windows is starting meanwhile. */
-  desktop: Promise<void>
+  desktop: Promise<unknown>
   instance: SingleInstance
 }
 
 let launchState: 'starting' | 'ready' | 'failed' = 'starting'
 
 export async function launch({ desktop, instance }: Launch): Promise<void> {
-  // Awaited where the first window opens.
-  desktop.catch(() => {})
   const security = createRendererSecurity(!isPackaged())
   instance.onSecondStart(() => {
     if (launchState === 'ready') void bringWindowForward(security)
@@ -67,7 +65,7 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 }
 
 /** The order matters: a step may rely on every step above it. */
-async function runLaunchSequence(desktop: Promise<void>, security: RendererSecurity): Promise<void> {
+async function runLaunchSequence(desktop: Promise<unknown>, security: RendererSecurity): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
   setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
   installAppMenu()

@@ -26,7 +26,7 @@ export async function startStudio({ userData, packaged, debuggingPort }: StudioS
     exit(0)
   }
   process.on('SIGINT', endApplication).on('SIGTERM', endApplication)
-  const desktop = startDesktop({
+  const { ready } = await startDesktop({
     debuggingPort,
     identity: {
       name: APP_DISPLAY_NAME,
@@ -35,9 +35,9 @@ export async function startStudio({ userData, packaged, debuggingPort }: StudioS
       backgroundColor: '#ffffff',
     },
   })
-  // The browser starts meanwhile; most of the studio's own code loads only now.
+  // While the browser starts: most of the studio's own code loads only now.
   const { launch } = await import('./launch.ts')
-  await launch({ desktop, instance })
+  await launch({ desktop: ready, instance })
 }
 
 function iconSvg(): string {

@@ -16,7 +16,7 @@ export async function startBareWindows(html: string): Promise<BareWindows> {
   const userData = mkdtempSync(join(tmpdir(), 'lunet-bare-'))
   setAppEnvironment({ userData, version: '1.0.0', packaged: true })
   serveScheme('app', async () => ({ status: 200, text: html, headers: { 'content-type': 'text/html' } }))
-  await startDesktop({
+  const { ready } = await startDesktop({
     identity: {
       name: 'Bare',
       icon: '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1z"/></svg>',
@@ -24,6 +24,7 @@ export async function startBareWindows(html: string): Promise<BareWindows> {
       backgroundColor: '#ffffff',
     },
   })
+  await ready
   return {
     open: async (options) => {
       const window = new DesktopWindow({ width: 800, height: 600, ...options })
