@@ -58,7 +58,7 @@ export async function runInPrivateSession(
   }
 }
 
-async function startDisplay(): Promise<{ name: string; process: ChildProcess }> {
+export async function startDisplay(): Promise<{ name: string; process: ChildProcess }> {
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
@@ -67,6 +67,9 @@ async function startDisplay(): Promise<{ name: string; process: ChildProcess }> 
     server.on('exit', () => reject(new Error('The virtual display did not start.')))
     server.stdio[3]?.once('data', (text) => resolve(String(text).trim()))
   })
+  // Nobody who has finished stays for it.
+  server.stdio[3]?.destroy()
+  server.unref()
   return { name: `:${number}`, process: server }
 }
 

@@ -14,7 +14,9 @@ export function runTestFiles(files: string[], concurrency: number): Promise<Test
   if (files.length === 0) return Promise.resolve({ passed: 0, failed: 0 })
   return new Promise((resolve) => {
     let counts: TestCounts = { passed: 0, failed: 0 }
-    const results = run({ files, concurrency, timeout: FILE_TIMEOUT_MS })
+    const opensWindows = files.some((file) => file.includes('end-to-end'))
+    const execArgv = opensWindows ? ['--import', './scripts/own-display.ts'] : []
+    const results = run({ files, concurrency, execArgv, timeout: FILE_TIMEOUT_MS })
     results.on('test:summary', (summary) => {
       if (summary.file) return
       counts = { passed: summary.counts.passed, failed: summary.counts.failed + summary.counts.cancelled }

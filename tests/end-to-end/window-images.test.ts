@@ -27,6 +27,7 @@ test('a right click on a thumbnail copies the image in full size', async () => {
     await image.decode()
   })
   await page.click('#thumbnail', { button: 'right' })
+  await page.waitForSelector('window-menu', { state: 'attached' })
   await page.keyboard.press('Enter')
 
   const pasted = page.evaluate(

@@ -1,0 +1,8 @@
+// Gives a test file its own display: two windows on one would take the keyboard and the clipboard from each other.
+import { startDisplay } from './private-session.ts'
+
+if (process.platform === 'linux') {
+  const display = await startDisplay()
+  process.env['DISPLAY'] = display.name
+  process.on('exit', () => display.process.kill())
+}
