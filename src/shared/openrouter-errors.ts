@@ -35,7 +35,8 @@ const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   [/enotfound|econnrefused|eai_again|network error|network request failed|offline|dns/i, 'offline'],
   [/timed out|timeout|\babort/i, 'timeout'],
   [
-    /econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
+    // A computer that slept during a call finds its connection dead with one of the "read …" codes.
+    /read (?:etimedout|enetdown|enetunreach|ehostunreach)|econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
     'timeout',
   ],
   [

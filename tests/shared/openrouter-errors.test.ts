@@ -7,6 +7,8 @@ test('a failure gets the category that decides about a retry', () => {
   const cases: [message: string, status: number | undefined, category: string][] = [
     ['Request timed out after 25s', undefined, 'timeout'],
     ['fetch failed', undefined, 'timeout'],
+    ['terminated (ETIMEDOUT read ETIMEDOUT)', undefined, 'timeout'],
+    ['fetch failed (EHOSTUNREACH read EHOSTUNREACH)', undefined, 'timeout'],
     ['fetch failed: bad certificate', undefined, 'provider_error'],
     ['getaddrinfo ENOTFOUND host', undefined, 'offline'],
     ['ENOSPC: no space left on device', undefined, 'write_error'],

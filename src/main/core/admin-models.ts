@@ -120,7 +120,7 @@ function sanitizeCatalogueModel(entry: unknown): CatalogueModel[] {
       remoteDbId: roundedOrNull(entry['dbId']),
       name,
       resolution: typeof resolution === 'string' ? resolution : null,
-      sortOrder: roundedOrNull(entry['sortOrder']) ?? 0,
+      sortOrder: numberOrNull(entry['sortOrder']) ?? 0,
       estimatedPriceCents: typeof price === 'number' && price >= 0 ? roundedOrNull(price) : null,
       isInternal,
       intelligence: isInternal ? roundedOrNull(entry['intelligence']) : null,

@@ -113,8 +113,8 @@ function readCompletion(raw: unknown, asJson: boolean): ChatCompletionResult {
   const { message, finish_reason } = isRecord(choice) ? choice : {}
   const text = isRecord(message) ? message['content'] : null
   const finishReason = typeof finish_reason === 'string' ? finish_reason : null
-  if (typeof text !== 'string' || text === '') return { content: null, raw, finishReason }
-  return { content: asJson ? coerceJsonContent(text) : text.trim(), raw, finishReason }
+  const content = typeof text === 'string' ? (asJson ? coerceJsonContent(text) : text.trim()) : ''
+  return { content: content || null, raw, finishReason }
 }
 
 /** The JSON inside a reply that may talk around it. A reply without any comes back as its text. */
@@ -128,8 +128,9 @@ export function coerceJsonContent(text: string): string {
 
 export function stripJsonCodeFences(text: string): string {
   return text
-    .replace(/^\s*```(?:json)?\s*/i, '')
-    .replace(/\s*```\s*$/, '')
+    .trim()
+    .replace(/^```(?:json)?/i, '')
+    .replace(/```$/, '')
     .trim()
 }
 

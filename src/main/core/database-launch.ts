@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { appVersion, userDataPath } from '#desktop/app.ts'
 import { getDatabase, inTransaction } from './database.ts'
@@ -37,10 +37,9 @@ export function prepareDatabaseForLaunch(
   if (previousVersion === version || !hasData(database)) {
     return { previousVersion, backupPath: null, downgrade: false }
   }
-  mkdirSync(backupDir, { recursive: true })
   const stamp = now.toISOString().replaceAll(/[:.]/g, '-')
   const backupPath = join(backupDir, `${stamp}-from-${previousVersion ?? 'unknown'}.db`)
-  database.prepare('VACUUM INTO ?').run(backupPath)
+  backUp(database, backupPath)
   pruneBackups(backupDir)
   const downgrade = previousVersion !== null && compareVersions(previousVersion, version) > 0
   return { previousVersion, backupPath, downgrade }
@@ -96,6 +95,16 @@ function hasData(database: DatabaseSync): boolean {
     )
     .get(META_TABLE)
   return row !== undefined
+}
+
+/** An interrupted copy must not count as one of the backups, or a few of them would push out the good ones. */
+function backUp(database: DatabaseSync, path: string): void {
+  const folder = dirname(path)
+  const unfinished = join(folder, 'unfinished')
+  mkdirSync(folder, { recursive: true })
+  rmSync(unfinished, { force: true })
+  database.prepare('VACUUM INTO ?').run(unfinished)
+  renameSync(unfinished, path)
 }
 
 function pruneBackups(backupDir: string): void {

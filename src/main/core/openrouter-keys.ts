@@ -86,6 +86,8 @@ export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyI
   const key = plainKey.trim()
   if (!key) throw new Error('API key cannot be empty.')
   if (key.length > MAX_KEY_LENGTH) throw new Error('API key is too long.')
+  // No request could carry it, and the error about that would show the whole key.
+  if (/[^\x20-\x7e]/.test(key)) throw new Error('API key contains characters that no key has.')
   await validateOpenRouterKey(key)
   const cipher = await encryptKey(key)
   const added = {

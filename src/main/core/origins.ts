@@ -1,3 +1,4 @@
+import { trimmedText } from '#shared/records.ts'
 import { packageSetting } from './package-settings.ts'
 
 /** Every outside service and where it is reached. A variable lets a stand-in take its place. */
@@ -26,12 +27,12 @@ const UNCONFIGURED_ADMIN_ORIGIN = 'https://admin.lunet.invalid'
 
 /** The maker's own service: catalogues, messages, versions, feedback and usage statistics. */
 export function adminApiOrigin(): string {
-  const origin = [
-    process.env['VELLUMTIDE_ADMIN_API_ORIGIN']?.trim(),
-    process.env['VELLUMTIDE_ADMIN_MODELS_ORIGIN']?.trim(),
-    packageSetting('VELLUMTIDE_ADMIN_API_ORIGIN'),
-  ].find((given) => given && isSafeOrigin(given))
-  return withoutTrailingSlash(origin ?? UNCONFIGURED_ADMIN_ORIGIN)
+  const origin =
+    trimmedText(process.env['VELLUMTIDE_ADMIN_API_ORIGIN']) ??
+    trimmedText(process.env['VELLUMTIDE_ADMIN_MODELS_ORIGIN']) ??
+    packageSetting('VELLUMTIDE_ADMIN_API_ORIGIN') ??
+    UNCONFIGURED_ADMIN_ORIGIN
+  return withoutTrailingSlash(origin)
 }
 
 /** Keys and prompts travel to these origins, so they must not cross a network in the clear. */

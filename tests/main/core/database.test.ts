@@ -27,6 +27,7 @@ test('an update copies the data aside first and keeps the three newest copies', 
   mkdirSync(databaseBackupDir())
   for (const day of [1, 2, 3, 4]) writeFileSync(join(databaseBackupDir(), `2020-01-0${day}-from-1.db`), '')
   writeFileSync(join(databaseBackupDir(), 'notes.txt'), '')
+  writeFileSync(join(databaseBackupDir(), 'unfinished'), 'half of a copy that was interrupted')
 
   const now = new Date('2026-12-23T19:17:18.123Z')
   const launch = prepareDatabaseForLaunch(getDatabase(), '1.5.0', databaseBackupDir(), now)

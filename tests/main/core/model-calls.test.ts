@@ -105,7 +105,7 @@ test('a tier is tried model by model, with a fast one as last resort', () => {
 
 test('every attempt of an order has its own settled row', async () => {
   openRouter.answerOnce(CHAT, { status: 500, body: {} })
-  openRouter.answerOnce(CHAT, reply(null, 'length'))
+  openRouter.answerOnce(CHAT, reply(' \n', 'length'))
   openRouter.answerOnce(CHAT, reply(' The name '))
   const result = await runBrandTextCompletion({ user: 'Name it' })
   assert.deepEqual([result.content, result.modelId], ['The name', FLASH])

@@ -42,6 +42,7 @@ test('keys are stored encrypted, and the first one is used', async () => {
 test('a key that the service refuses is not stored', async () => {
   await assert.rejects(addOpenRouterKey('wrong'), /User not found/)
   await assert.rejects(addOpenRouterKey(' '), /API key cannot be empty\./)
+  await assert.rejects(addOpenRouterKey('sk-or-secret\nsecond line'), { message: /^(?!.*secret)/ })
   openRouter.answerOnce('GET /api/v1/key', { body: { data: { label: 'no limit given' } } })
   await assert.rejects(validateOpenRouterKey('sk-or-1'), /Unexpected key response/)
   assert.deepEqual(listOpenRouterKeys(), [])
