@@ -47,6 +47,13 @@ export const kitTheme = {
       td: 'px-3 py-2.5 first:ps-5 last:pe-5',
     },
   },
+  switch: {
+    slots: {
+      // Off is a state too, and has to be seen.
+      base: 'data-[state=unchecked]:bg-(--ui-text-dimmed)',
+      thumb: 'shadow-sm',
+    },
+  },
   slider: {
     slots: {
       root: 'cursor-pointer',

@@ -2,6 +2,7 @@ import { useToast } from '@nuxt/ui/composables'
 import { computed, ref } from 'vue'
 import { translate } from '../messages.ts'
 import { useCredits, type CreditsState } from '../stores/credits.ts'
+import { formatNumber } from './format-number.ts'
 import { useNotify } from './use-notify.ts'
 
 /** Reads the balance because the user asked for it, and tells what came of it. */
@@ -22,7 +23,7 @@ export function useCreditsRefresh() {
     refreshing.value = false
     const { kind } = credits.value
     if (kind === 'balance') {
-      const balance = translate('settings.api.balanceValue', { value: cents.value })
+      const balance = translate('settings.api.balanceValue', { value: formatNumber(cents.value) })
       notifySuccess(translate('settings.api.creditsUpdated'), balance)
     } else if (kind === 'disconnected') {
       toast.add({
