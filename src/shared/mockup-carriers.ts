@@ -37,8 +37,13 @@ export const MOCKUP_CARRIERS = [
 ] as const
 export type MockupCarrier = (typeof MOCKUP_CARRIERS)[number]
 
-/** How the decision model knows them. The last two only follow from a photographed thing, so it can't choose them. */
-export const CARRIER_CRITERIA: Record<Exclude<MockupCarrier, 'product' | 'worn'>, string> = {
+/** The last two only follow from a photographed thing: the decision model can't choose them. */
+export const CHOSEN_CARRIERS = MOCKUP_CARRIERS.filter(
+  (carrier) => carrier !== 'product' && carrier !== 'worn',
+)
+
+/** How the decision model knows them. */
+export const CARRIER_CRITERIA: Record<(typeof CHOSEN_CARRIERS)[number], string> = {
   wall_print: 'A framed or pinned print on an interior wall.',
   street_poster: 'A poster pasted on a street wall, in a bus shelter or in a shop window.',
   book: 'A physical book or magazine.',

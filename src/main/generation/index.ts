@@ -3,6 +3,7 @@ export type { MockupAnalysisRequest, MockupSuggestions } from '#bridge/mockup.ts
 export * from '#shared/generation-records.ts'
 export * from '#shared/generation-rules.ts'
 export * from '#shared/key-colors.ts'
+export * from '#shared/mockup-carriers.ts'
 export * from '#shared/mockup-plan.ts'
 export { isErrorCategory } from '#shared/openrouter-errors.ts'
 export * from '#shared/prompt-classification.ts'

@@ -1,4 +1,4 @@
-import type { MockupAnalysisRequest, MockupSuggestions } from '#bridge/mockup.ts'
+import type { MockupSuggestions } from '#bridge/mockup.ts'
 import { clipText } from '#shared/brand-text.ts'
 import {
   assembleMockupPrompt,
@@ -8,6 +8,7 @@ import {
   planMockup,
 } from '#shared/mockup-plan.ts'
 import { creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
+import type { MockupAnalysis } from './mockup-analyzer.ts'
 import { classifyMockup, describeImage } from './mockup-facts.ts'
 import { gateScenes } from './mockup-gate.ts'
 import { writeScenes } from './mockup-scenes.ts'
@@ -16,20 +17,18 @@ const BRAND_SET_MAX_CHARS = 400
 const BRAND_ESSENCE_MAX_CHARS = 900
 
 /** Three mockup scenes for an image, ready to be drawn with the image as their reference. */
-export async function analyzeMockup(request: Required<MockupAnalysisRequest>): Promise<MockupSuggestions> {
-  const { brandId, ...named } = request
-  const analysis = { ...named, brandIds: brandId ? [brandId] : undefined }
+export async function analyzeMockup(analysis: MockupAnalysis): Promise<MockupSuggestions> {
   const facts = await describeImage(analysis)
   const decision = await classifyMockup(analysis, facts)
   const plan = planMockup(decision)
-  const material = { facts, decision, brandWorld: brandWorld(brandId) }
-  const drafts = await writeScenes(analysis, material, plan)
-  const scenes = await gateScenes(analysis, material, plan, drafts)
+  const world = brandWorld(analysis.brandId)
+  const drafts = await writeScenes(analysis, facts, decision, plan, world)
+  const scenes = await gateScenes(analysis, facts, decision, plan, world, drafts)
   return {
     source: decision.source,
     textRisk: decision.textRisk,
     fidelity: mockupFidelity(decision),
-    generalPrompt: mockupCustomBase(plan, brandSet(brandId)),
+    generalPrompt: mockupCustomBase(plan, brandSet(analysis.brandId)),
     options: plan.map((slot, index) => {
       const { title = '', prompt = '' } = scenes[index] ?? {}
       return {

@@ -1,3 +1,4 @@
+import type { MockupAnalysisRequest } from '#bridge/mockup.ts'
 import type { ChatCompletionOptions } from '#main/core/chat-completion.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
@@ -7,17 +8,7 @@ const MOCKUP_ANALYZER_TIMEOUT_MS = 60_000
 const MOCKUP_IMAGE_MAX_DIMENSION = 1536
 
 /** One analysis: the image, the model that looks at it, and how its calls are named in the log. */
-export interface MockupAnalysis {
-  fileName: string
-  modelId: string
-  /** The language of the scenes' titles. */
-  locale: string
-  brandIds: string[] | undefined
-  recipeId: string
-  recipeTitle: string
-  taskKey: string
-  taskLabel: string
-}
+export type MockupAnalysis = Required<MockupAnalysisRequest>
 
 export interface AnalyzerStep extends Required<
   Pick<ChatCompletionOptions, 'system' | 'user' | 'responseFormat' | 'maxTokens'>
@@ -27,7 +18,7 @@ export interface AnalyzerStep extends Required<
 
 /** Shows the image to the analyzer model and answers its reply, read as JSON. */
 export function analyzerCall(analysis: MockupAnalysis, step: AnalyzerStep): Promise<unknown> {
-  const { fileName, modelId, brandIds, recipeId, recipeTitle, taskKey, taskLabel } = analysis
+  const { fileName, modelId, recipeId, recipeTitle, taskKey, taskLabel } = analysis
   const { label, ...question } = step
   return askLanguageModel(
     {
@@ -39,7 +30,7 @@ export function analyzerCall(analysis: MockupAnalysis, step: AnalyzerStep): Prom
       recipeTitle,
       taskKey,
       taskLabel: `${taskLabel}: ${label}`,
-      brandIds,
+      brandIds: brandsOf(analysis),
     },
     {
       ...question,
@@ -48,6 +39,11 @@ export function analyzerCall(analysis: MockupAnalysis, step: AnalyzerStep): Prom
     },
     readJsonReply,
   )
+}
+
+/** The brands that the calls of an analysis are logged under. */
+export function brandsOf({ brandId }: MockupAnalysis): string[] {
+  return brandId ? [brandId] : []
 }
 
 function readJsonReply(reply: string | null): unknown {

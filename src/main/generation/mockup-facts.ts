@@ -9,7 +9,7 @@ import {
   SOURCE_CRITERIA,
 } from '#shared/mockup-plan.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { analyzerCall, type MockupAnalysis } from './mockup-analyzer.ts'
+import { analyzerCall, brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
 
 const FACTS_MAX_TOKENS = 1_500
 const MOCKUP_DECISION_TIMEOUT_MS = 10_000
@@ -90,7 +90,7 @@ export async function classifyMockup(analysis: MockupAnalysis, facts: MockupFact
       taskLabel: picture ? 'Mockup plan (image)' : 'Mockup plan',
       source: 'ui',
       prompt: `Mockup plan: ${facts.subject.slice(0, 120)}`,
-      brandIds: analysis.brandIds,
+      brandIds: brandsOf(analysis),
       timeoutMs: MOCKUP_DECISION_TIMEOUT_MS,
     })
 

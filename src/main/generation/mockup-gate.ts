@@ -1,9 +1,9 @@
 import { decide } from '#main/core/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/decisions.ts'
-import type { MockupSlot } from '#shared/mockup-plan.ts'
-import type { MockupAnalysis } from './mockup-analyzer.ts'
-import { type MockupScene, type SceneMaterial, writeScenes } from './mockup-scenes.ts'
+import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/mockup-plan.ts'
+import { brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
+import { type MockupScene, writeScenes } from './mockup-scenes.ts'
 
 const GATE_TIMEOUT_MS = 10_000
 
@@ -23,15 +23,18 @@ const MOCKUP_GATE_REASONS: Record<GateCheck, string> = {
 /** Scenes that would waste a paid image are written anew, once. Nothing here stops the analysis. */
 export async function gateScenes(
   analysis: MockupAnalysis,
-  material: SceneMaterial,
+  facts: MockupFacts,
+  decision: MockupDecision,
   plan: readonly MockupSlot[],
+  brandWorld: string,
   scenes: readonly MockupScene[],
 ): Promise<readonly MockupScene[]> {
   const failures = await gateMockupScenesOnce(analysis, plan, scenes)
   if (failures.size === 0) return scenes
   const failing = plan.filter(({ slot }) => failures.has(slot))
   try {
-    const rewritten = await writeScenes(analysis, material, failing, rewriteText(failures, scenes))
+    const reasons = rewriteText(failures, scenes)
+    const rewritten = await writeScenes(analysis, facts, decision, failing, brandWorld, reasons)
     return scenes.map((scene) => rewritten.find(({ slot }) => slot === scene.slot) ?? scene)
   } catch (error) {
     console.warn('[mockup-gate] rewrite failed; keeping the first draft:', failureOf(error).error)
@@ -53,7 +56,7 @@ export async function gateMockupScenesOnce(
     taskLabel: 'Mockup prompt gate',
     source: 'ui',
     prompt: `Mockup prompt gate · slots ${slots.map(({ slot }) => slot).join(', ')}`,
-    brandIds: analysis.brandIds,
+    brandIds: brandsOf(analysis),
     timeoutMs: GATE_TIMEOUT_MS,
   })
   if (!decision.ok) {

@@ -12,14 +12,6 @@ const WRITER_MAX_TOKENS = 4_000
 const WRITER_ATTEMPTS = 2
 const LANGUAGE: Record<string, string> = { en: 'English', pl: 'Polish' }
 
-/** What the scenes are written from. */
-export interface SceneMaterial {
-  facts: MockupFacts
-  decision: MockupDecision
-  /** The brand's look in words; empty without a brand. */
-  brandWorld: string
-}
-
 export interface MockupScene {
   slot: number
   title: string
@@ -43,11 +35,13 @@ const WRITER_SCHEMA = {
   additionalProperties: false,
 }
 
-/** One scene for each slot. `rewrite` says why earlier ones were turned down. */
+/** One scene for each slot. `brandWorld` may be empty; `rewrite` says why earlier scenes were turned down. */
 export async function writeScenes(
   analysis: MockupAnalysis,
-  material: SceneMaterial,
+  facts: MockupFacts,
+  decision: MockupDecision,
   slots: readonly MockupSlot[],
+  brandWorld: string,
   rewrite = '',
 ): Promise<MockupScene[]> {
   let note = ''
@@ -55,7 +49,7 @@ export async function writeScenes(
     const reply = await analyzerCall(analysis, {
       label: rewrite ? 'rewrite' : 'scenes',
       system: writerSystem(analysis.locale),
-      user: writerUser(material, slots, [rewrite, note].filter(Boolean).join('\n\n')),
+      user: writerUser(facts, decision, slots, brandWorld, [rewrite, note].filter(Boolean).join('\n\n')),
       responseFormat: {
         type: 'json_schema',
         jsonSchema: { name: 'mockup_scenes', strict: true, schema: WRITER_SCHEMA },
@@ -112,9 +106,11 @@ Return only JSON: an object with "options", each with "slot" (a number from YOUR
 }
 
 export function writerUser(
-  { facts, decision, brandWorld }: SceneMaterial,
+  facts: MockupFacts,
+  decision: MockupDecision,
   slots: readonly MockupSlot[],
-  extra: string,
+  brandWorld: string,
+  extra = '',
 ): string {
   const { subject, style, palette, orientation, visibleText } = facts
   const source = { subject, style, palette, orientation, hasText: visibleText !== '' }
