@@ -178,7 +178,8 @@ export function replyToDecisions({ state, questions }: DecisionRequest): Record<
     const [best = ['', 0] as const] = weights.toSorted((a, b) => b[1] - a[1])
     if (type === 'choice') return [id, { choice: best[0], confidence: best[1] / total, probabilities }]
     if (type === 'score') return [id, { score: Number(best[0]), confidence: best[1] / total }]
-    return [id, { noul: best[0] === 'true' ? (probabilities['true'] ?? 0) : 0.1 }]
+    const yes = probabilities['true'] ?? 0
+    return [id, { noul: yes > 0.5 ? yes : 0.1 }]
   })
   return Object.fromEntries(answers)
 }

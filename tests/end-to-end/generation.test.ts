@@ -13,6 +13,7 @@ import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { dragImage } from './support/drag-image.ts'
+import { readChatRequest } from '../support/chat-requests.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
@@ -67,6 +68,39 @@ test('a page gets its images, and the background of one removed', async () => {
     ['completed', null, 'png'],
     ['completed', null, 'png'],
   ])
+})
+
+test("a brand's logo becomes three mockup scenes in the brand's own world", async () => {
+  const answer = await studio.page.evaluate(async () => {
+    const { appBridge } = window
+    const mark = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M1 8 5 1 8 8Z"/></svg>'
+    const logo = await appBridge.saveLogoFile('mark.svg', new TextEncoder().encode(mark))
+    if (!logo.ok) return logo
+    const brief = { name: 'Żuraw', industry: 'Bakery', imageryNote: 'flour on dark wood', avoidList: 'neon' }
+    const created = await appBridge.createBrand({ ...brief, logoFileName: logo.fileName })
+    if (!created.ok) return created
+    const recipes = await appBridge.refreshAdminRecipes()
+    const recipe = recipes.ok && recipes.recipes.find(({ analyzer }) => analyzer === 'mockup-maker')
+    const modelId = (recipe && recipe.tasks.find(({ kind }) => kind === 'analysis')?.modelId) || ''
+    return appBridge.analyzeMockup({
+      fileName: logo.fileName,
+      modelId,
+      brandId: created.brand.id,
+      locale: 'pl',
+    })
+  })
+  assert.ok(answer.ok, answer.ok ? '' : answer.error)
+  const { generalPrompt, options } = answer.suggestions
+  assert.match(generalPrompt, /: Bakery\. flour on dark wood$/)
+  assert.equal(new Set(options.map(({ id }) => id)).size, 3)
+  for (const { prompt } of options) assert.match(prompt, /^The reference artwork .*\n\nREFERENCE FIDELITY: /)
+  const asked = services.openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+  const writer = asked.find(({ system }) => /^TITLE: in Polish/m.test(system))
+  assert.match(
+    writer?.user ?? '',
+    /^BRAND WORLD:\nBrand: Żuraw \(Bakery\)\.\nflour on dark wood\nAvoid: neon$/m,
+  )
+  assert.match(writer?.images[0] ?? '', /^data:image\//)
 })
 
 test('an order shows while its scene is still thought through, and a refused one returns to the prompt', async () => {

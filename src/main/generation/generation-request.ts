@@ -6,7 +6,7 @@ import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
 import type { PreparedBatchRequest } from './generation-batch.ts'
-import { chooseKeyColor } from './key-color-choice.ts'
+import { keyColorForOrder } from './key-color-choice.ts'
 import { sceneNotesForGeneration } from './scene-check.ts'
 
 /**
@@ -24,7 +24,7 @@ export async function prepareGenerationRequest(given: GenerationBatchRequest): P
   if (transparentBgColor == null) return request
   if (hasTransparentModel) return { ...request, transparentNative: true, transparentBgColor: null }
   if (transparentBgColor !== AUTO_KEY_COLOR) return request
-  const { color, decision } = await chooseKeyColor({
+  const { color, decision } = await keyColorForOrder({
     prompt: trimmedText(request.fullPrompt) ?? trimmedText(request.prompt) ?? '',
     source: normalizeGenerationSource(request.source),
     brandIds: request.brandIds,

@@ -33,25 +33,8 @@ export interface KeyColorRequest {
   brandIds?: string[] | undefined
 }
 
-const recentChoices = new Map<string, Promise<KeyColorChoice>>()
-
-/**
- * The background colour that the subject of a prompt wears least. Without a usable answer it is magenta.
- * As long as a repeated order counts as the same one, it also gets the same colour: with another colour the
- * second click would be a second order, and paid.
- */
-export function chooseKeyColor(request: KeyColorRequest): Promise<KeyColorChoice> {
-  const key = JSON.stringify([request.prompt.trim(), request.brandIds ?? []])
-  const earlier = recentChoices.get(key)
-  if (earlier) return earlier
-  const choosing = askForKeyColor(request)
-  recentChoices.set(key, choosing)
-  const forgetLater = () => void setTimeout(() => recentChoices.delete(key), DEDUPE_WINDOW_MS).unref()
-  choosing.then(forgetLater, forgetLater)
-  return choosing
-}
-
-async function askForKeyColor(request: KeyColorRequest): Promise<KeyColorChoice> {
+/** The background colour that the subject of a prompt wears least. Without a usable answer it is magenta. */
+export async function chooseKeyColor(request: KeyColorRequest): Promise<KeyColorChoice> {
   const prompt = request.prompt.trim()
   if (!prompt) return choice(FALLBACK, { error: 'Empty prompt.' })
   const decision = await decide({
@@ -70,6 +53,23 @@ async function askForKeyColor(request: KeyColorRequest): Promise<KeyColorChoice>
   const error = decision.ok ? '' : decision.error
   console.warn('[key-color]', error, 'Keying against magenta.')
   return choice(FALLBACK, { ...detail, error })
+}
+
+const recentChoices = new Map<string, Promise<KeyColorChoice>>()
+
+/**
+ * The colour for an order of images. As long as a repeated order counts as the same one, it gets the same colour:
+ * with another colour the second click would be a second order, and paid.
+ */
+export function keyColorForOrder(request: KeyColorRequest): Promise<KeyColorChoice> {
+  const key = JSON.stringify([request.prompt.trim(), request.brandIds ?? []])
+  const earlier = recentChoices.get(key)
+  if (earlier) return earlier
+  const choosing = chooseKeyColor(request)
+  recentChoices.set(key, choosing)
+  const forgetLater = () => void setTimeout(() => recentChoices.delete(key), DEDUPE_WINDOW_MS).unref()
+  choosing.then(forgetLater, forgetLater)
+  return choosing
 }
 
 function chosenColor(answers: DecisionAnswers): KeyColorName | null {

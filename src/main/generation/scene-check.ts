@@ -101,8 +101,9 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
 async function referencesOf(request: GenerationBatchRequest): Promise<string[]> {
   try {
     const { referenceFileNames } = creativeStores().resolveGenerationCharacter(request)
-    const references = await normalizeReferencePayload(referenceFileNames)
-    return references.ok ? references.names.slice(0, MAX_REFERENCE_IMAGES) : []
+    const first = [...new Set(referenceFileNames)].slice(0, MAX_REFERENCE_IMAGES)
+    const references = await normalizeReferencePayload(first)
+    return references.ok ? references.names : []
   } catch {
     return []
   }

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { chooseKeyColor } from '#main/generation/key-color-choice.ts'
+import { chooseKeyColor, keyColorForOrder } from '#main/generation/key-color-choice.ts'
 import { DECISIONS_ROUTE, decisionAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
@@ -34,7 +34,7 @@ test('the model chooses the colour, and whatever goes wrong ends in magenta', as
 test('a second click gets the colour of the first, also when the model would now choose another', async () => {
   openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ key: { choice: 'green' } }))
   openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ key: { choice: 'yellow' } }))
-  const click = () => chooseKeyColor({ prompt: 'A violet', source: 'ui' })
+  const click = () => keyColorForOrder({ prompt: 'A violet', source: 'ui' })
   const colors = [...(await Promise.all([click(), click()])), await click()].map(({ color }) => color)
   assert.deepEqual(colors, ['green', 'green', 'green'])
 })

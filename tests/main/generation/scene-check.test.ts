@@ -13,15 +13,14 @@ import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
 after(close)
+const imageOf = (width: number) =>
+  sharp({ create: { width, height: 300, channels: 3, background: '#808080' } })
+    .png()
+    .toBuffer()
 before(async () => {
   await addOpenRouterKey(STAND_IN_KEY)
-  for (const [name, width] of [
-    ['cat.png', 900],
-    ['lamp.png', 300],
-  ] as const) {
-    const image = sharp({ create: { width, height: 300, channels: 3, background: '#808080' } })
-    await writeGeneratedMediaFile(name, await image.png().toBuffer())
-  }
+  await writeGeneratedMediaFile('cat.png', await imageOf(900))
+  await writeGeneratedMediaFile('lamp.png', await imageOf(300))
 })
 beforeEach(() => {
   openRouter.requests.length = 0
@@ -62,6 +61,14 @@ test('the same picture started twice is checked once, with its references in ord
       reference_file_names: '["cat.png","lamp.png"]',
     },
   )
+})
+
+test('of too many references the first ten are looked at', async () => {
+  const referenceFileNames = Array.from({ length: 12 }, (_, index) => `view-${index + 1}.png`)
+  for (const name of referenceFileNames) await writeGeneratedMediaFile(name, await imageOf(30))
+  await sceneNotesForGeneration({ ...RAIN, prompt: 'The cat all round', referenceFileNames })
+  assert.match(checks()[0]?.user ?? '', /Ref 9, Ref 10\.$/)
+  assert.equal(checks()[0]?.images.length, 10)
 })
 
 test('a check that fails leaves no notes, and the next start tries again', async () => {
