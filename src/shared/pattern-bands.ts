@@ -11,6 +11,19 @@ const SWINGS: Record<PatternRecipe['lineShape'], (turns: number) => number> = {
 }
 
 export function drawLines(drawing: Drawing): string {
+  return lineStripes(drawing)
+    .map(({ svg }) => svg)
+    .join('')
+}
+
+/** All stripes of one ink are a single path. */
+export interface Stripe {
+  level: number
+  svg: string
+}
+
+/** In rising order, so that neighbouring tiles agree which of two crowded stripes lies on top. */
+export function lineStripes(drawing: Drawing): Stripe[] {
   const { recipe, cell, bend, extra, weight, W, H, inks } = drawing
   const stroke = Math.max(0.5, cell * (0.03 + weight * 0.87))
   const depth = bend ** 2 * 4.5 * (1 + extra * 0.5)
@@ -19,8 +32,12 @@ export function drawLines(drawing: Drawing): string {
   const levels = even
     ? exactLines(swing, W, H, cell, stroke)
     : traceRows(drawing, swing, depth, cell + stroke)
-  if (inks.length === 1) return strokedPath([...levels.values()].join(''), inks[0] ?? '', stroke)
-  return [...levels].map(([level, d]) => strokedPath(d, turnInk(drawing, level), stroke)).join('')
+  if (inks.length === 1) {
+    return [{ level: 0, svg: strokedPath([...levels.values()].join(''), inks[0] ?? '', stroke) }]
+  }
+  return [...levels]
+    .toSorted(([a], [b]) => a - b)
+    .map(([level, d]) => ({ level, svg: strokedPath(d, turnInk(drawing, level), stroke) }))
 }
 
 export function drawGrid(drawing: Drawing): string {

@@ -7,16 +7,19 @@ import { escapeXmlAttribute } from './svg-text.ts'
 export function drawDots(drawing: Drawing): string {
   const { recipe, random, organic, size } = drawing
   const sides = Math.round(recipe.sides)
-  return drawOnLattice(drawing, ({ scale, ink }) => {
+  return drawOnLattice(drawing, ({ scale, ink, place }) => {
     const radius = (size * scale) / 2
     if (sides === 0 && organic === 0) {
-      return ({ x, y }) =>
-        `<circle cx="${decimal(x)}" cy="${decimal(y)}" r="${decimal(radius)}" fill="${ink}"/>`
+      return place(
+        ({ x, y }) => `<circle cx="${decimal(x)}" cy="${decimal(y)}" r="${decimal(radius)}" fill="${ink}"/>`,
+      )
     }
     const angle = recipe.random || organic > 0 ? random() * 360 : 0
     const polygon = sides >= 3 && sides < SHAPE_BLOB
     const d = polygon ? dotPolygon(drawing, sides, radius) : dotBlob(drawing, sides, radius)
-    return (at) => `<path d="${d}" fill="${ink}" transform="${translate(at)} rotate(${decimal(angle)})"/>`
+    return place(
+      (at) => `<path d="${d}" fill="${ink}" transform="${translate(at)} rotate(${decimal(angle)})"/>`,
+    )
   })
 }
 
@@ -40,9 +43,9 @@ function dotBlob({ random, organic }: Drawing, sides: number, radius: number): s
 
 export function drawDashes(drawing: Drawing): string {
   const { recipe, random, organic, size, cell, weight } = drawing
-  const stroke = decimal(Math.max(0.5, weight * size * 0.4))
+  const stroke = Math.max(0.5, weight * size * 0.4)
   const cap = organic > 0 || recipe.random ? 'round' : 'butt'
-  return drawOnLattice(drawing, ({ center, scale, ink }) => {
+  return drawOnLattice(drawing, ({ center, scale, ink, place }) => {
     const half = (size * scale) / 2
     const tilt = ((random() - 0.5) * organic * 40 * Math.PI) / 180
     const points = Array.from({ length: 7 }, (_, index) => {
@@ -52,8 +55,13 @@ export function drawDashes(drawing: Drawing): string {
       return { x: bent.x - center.x, y: bent.y - center.y }
     })
     const d = openPath(points)
-    return (at) =>
-      `<path d="${d}" fill="none" stroke="${ink}" stroke-width="${stroke}" stroke-linecap="${cap}" stroke-linejoin="round" transform="${translate(at)}"/>`
+    // In a wide lattice a wild dash is pushed further than its own length.
+    const extent = Math.max(...points.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)])) + stroke / 2
+    return place(
+      (at) =>
+        `<path d="${d}" fill="none" stroke="${ink}" stroke-width="${decimal(stroke)}" stroke-linecap="${cap}" stroke-linejoin="round" transform="${translate(at)}"/>`,
+      extent,
+    )
   })
 }
 
@@ -65,15 +73,15 @@ export function drawLogos(drawing: Drawing, markId: string, inline: boolean): { 
   const centering = translate({ x: -(x + w / 2), y: -(y + h / 2) })
   const name = escapeXmlAttribute(markId)
   const turn = organic * 120 + (recipe.random ? 70 : 0)
-  const body = drawOnLattice(drawing, ({ scale, ink }) => {
+  const body = drawOnLattice(drawing, ({ scale, ink, place }) => {
     const angle = decimal((random() - 0.5) * turn)
     const factor = Math.round(((size * scale) / Math.max(w, h)) * 100_000) / 100_000
-    return (at) => {
+    return place((at) => {
       const transform = `${translate(at)} rotate(${angle}) scale(${factor})`
       return inline
         ? `<path d="${logo.d}" fill-rule="${logo.fillRule}" fill="${ink}" transform="${transform} ${centering}"/>`
         : `<use href="#${name}" fill="${ink}" transform="${transform}"/>`
-    }
+    })
   })
   const defs = `<path id="${name}" d="${logo.d}" fill-rule="${logo.fillRule}" transform="${centering}"/>`
   return { body, defs: inline ? '' : defs }
@@ -113,11 +121,12 @@ export function drawTerrazzo(drawing: Drawing): string {
 interface LatticeMark {
   center: Point
   scale: number
-  reach: number
   ink: string
+  /** Draws the mark. Its `extent` from the centre counts where it is larger than the motif. */
+  place: (write: (at: Point) => string, extent?: number) => string
 }
 
-function drawOnLattice(drawing: Drawing, shape: (mark: LatticeMark) => (at: Point) => string): string {
+function drawOnLattice(drawing: Drawing, shape: (mark: LatticeMark) => string): string {
   const { recipe, random, organic, cell, cellY, cols, rows, size, inks } = drawing
   const scatter = recipe.random
   const jitter = scatter ? 0.9 : organic * 0.3
@@ -131,8 +140,9 @@ function drawOnLattice(drawing: Drawing, shape: (mark: LatticeMark) => (at: Poin
       const spread = scatter ? 0.6 + 0.8 * random() : 1
       const scale = spread * (1 + (random() - 0.5) * organic * 0.6)
       const ink = inks.length > 1 ? pickInk(drawing) : (inks[0] ?? '')
-      const mark = { center, scale, reach: size * scale, ink }
-      return drawing.mark(center, mark.reach, shape(mark))
+      const place: LatticeMark['place'] = (write, extent = 0) =>
+        drawing.mark(center, Math.max(size * scale, extent), write)
+      return shape({ center, scale, ink, place })
     })
     .join('')
 }

@@ -1,8 +1,10 @@
 import { greatestDivisor } from './numbers.ts'
-import { escapeXmlAttribute } from './svg-text.ts'
+import { lineStripes } from './pattern-bands.ts'
+import { startDrawing } from './pattern-drawing.ts'
 import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { drawTile, patternElement } from './pattern-tile.ts'
+import { drawTile, patternElement, type PatternTile } from './pattern-tile.ts'
+import { escapeXmlAttribute } from './svg-text.ts'
 
 const REPEAT_MAX_TILES = 8
 const MAX_DENOMINATOR = 64
@@ -88,13 +90,35 @@ export function patternRepeatSvg(
   const name = escapeXmlAttribute(id)
   const whole = `width="${frame.width}" height="${frame.height}"`
   const drawing = asShapes
-    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(frame, tileWidth, tileHeight, tile.body)}</g></g>`
+    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(recipe, tile, tilePlaces(frame, tileWidth, tileHeight))}</g></g>`
     : `<defs>${tile.defs}${patternElement(tile, name, frame.rotate)}</defs><rect ${whole} fill="url(#${name})"/>`
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
 }
 
-/** The tile at every place from which a mark can reach into the unit. */
-function tileCopies(frame: RepeatFrame, tileWidth: number, tileHeight: number, body: string): string {
+interface TilePlace {
+  column: number
+  row: number
+}
+
+function tileCopies(recipe: PatternRecipe, tile: PatternTile, places: readonly TilePlace[]): string {
+  const copy = ({ column, row }: TilePlace, svg: string) =>
+    `<g transform="translate(${decimal(column * Number(tile.width))} ${decimal(row * Number(tile.height))})">${svg}</g>`
+  if (recipe.motif !== 'lines') return places.map((place) => copy(place, tile.body)).join('')
+  // A stripe that ends beyond its tile would lie on top of the next tile's: all are painted in one order.
+  const drawing = startDrawing(recipe, false)
+  const levelsPerTile = Math.round(drawing.H / drawing.cell)
+  const stripes = lineStripes(drawing)
+  return places
+    .flatMap((place) =>
+      stripes.map(({ level, svg }) => ({ level: level + place.row * levelsPerTile, svg: copy(place, svg) })),
+    )
+    .toSorted((a, b) => a.level - b.level)
+    .map(({ svg }) => svg)
+    .join('')
+}
+
+/** Every place from which a tile's marks can reach into the unit. */
+function tilePlaces(frame: RepeatFrame, tileWidth: number, tileHeight: number): TilePlace[] {
   const angle = (-frame.rotate * Math.PI) / 180
   const corners = [
     [0, 0],
@@ -107,7 +131,7 @@ function tileCopies(frame: RepeatFrame, tileWidth: number, tileHeight: number, b
   }))
   const [columns, rows] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
   const reach = Math.hypot(tileWidth, tileHeight) * 1.5
-  let copies = ''
+  const places: TilePlace[] = []
   for (let row = Math.floor(Math.min(...rows)) - 1; row <= Math.ceil(Math.max(...rows)); row += 1) {
     for (
       let column = Math.floor(Math.min(...columns)) - 1;
@@ -122,10 +146,8 @@ function tileCopies(frame: RepeatFrame, tileWidth: number, tileHeight: number, b
         placedY > -reach &&
         placedX < frame.width + reach &&
         placedY < frame.height + reach
-      if (near) {
-        copies += `<g transform="translate(${decimal(column * tileWidth)} ${decimal(row * tileHeight)})">${body}</g>`
-      }
+      if (near) places.push({ column, row })
     }
   }
-  return copies
+  return places
 }
