@@ -1,5 +1,5 @@
 import type { WebFontFamily } from '#bridge/fonts.ts'
-import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { serviceOrigin } from './origins.ts'
 import { packageSetting } from './package-settings.ts'
@@ -44,10 +44,11 @@ export function mapFont(item: unknown): WebFontFamily | null {
   const font = isRecord(item) ? item : {}
   const family = trimmedText(font['family'])
   if (!family) return null
+  const { category } = font
   const subsets = Array.isArray(font['subsets']) ? font['subsets'] : []
   return {
     family,
-    category: textOrEmpty(font['category']) || 'sans-serif',
+    category: typeof category === 'string' ? category : 'sans-serif',
     weights: parseWeights(font['variants']),
     subsets: subsets.filter((subset) => typeof subset === 'string'),
   }

@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url'
+import type { RuntimeRefreshEvent } from '#bridge/events.ts'
 import { isPackaged } from '#desktop/app.ts'
 import { exit, isQuitting, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
@@ -8,7 +9,6 @@ import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
-import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
@@ -30,7 +30,7 @@ import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
 import { createRendererSecurity, type RendererSecurity } from './renderer-security.ts'
-import { refreshRuntimeState } from './runtime-refresh.ts'
+import { refreshModelsAtLaunch, refreshRuntimeState } from './runtime-refresh.ts'
 import { arrangeShutdown } from './shutdown.ts'
 import { confirmDowngradeLaunch, failStartup } from './startup-dialogs.ts'
 import { serveInterface, serveMedia } from './url-schemes.ts'
@@ -86,8 +86,9 @@ async function runLaunchSequence(desktop: Promise<unknown>, security: RendererSe
   })
   withoutBrandSettledBroadcast(failOrphanedBrandWork)
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
-  configureErrorRecovery(() => refreshRuntimeState((event) => void broadcast('app:runtime-refreshed', event)))
-  inBackground('[admin-models] initial fetch failed:', refreshAdminModelsFromRemote)
+  const tellWindows = (event: RuntimeRefreshEvent) => void broadcast('app:runtime-refreshed', event)
+  configureErrorRecovery(() => refreshRuntimeState(tellWindows))
+  inBackground('[admin-models] initial fetch failed:', () => refreshModelsAtLaunch(tellWindows))
   inBackground('[admin-recipes] initial fetch failed:', refreshAdminRecipesFromRemote)
   inBackground('[fonts] initial Google Fonts fetch failed:', refreshGoogleFonts)
 

@@ -1,13 +1,40 @@
 import type { CreditsResult } from '#bridge/credits.ts'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import { listAdminModels, refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import {
+  isModelCatalogueEmpty,
+  listAdminModels,
+  refreshAdminModelsFromRemote,
+} from '#main/core/admin-models.ts'
 import { recordCreditsSample } from '#main/core/credits-gauge.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
 
+type Publish = (event: RuntimeRefreshEvent) => void
+
+const FIRST_MODELS_RETRY_MS = 60_000
+
+/**
+ * The catalogue may arrive when the windows have long listed it. While there is none at all, nothing can be
+ * generated, so a first start without network keeps asking.
+ */
+export async function refreshModelsAtLaunch(
+  publish: Publish,
+  retryMs = FIRST_MODELS_RETRY_MS,
+): Promise<void> {
+  try {
+    publish({ models: await refreshAdminModelsFromRemote() })
+  } catch (error) {
+    if (isModelCatalogueEmpty()) {
+      const retry = () => void refreshModelsAtLaunch(publish, retryMs).catch(() => {})
+      setTimeout(retry, retryMs).unref()
+    }
+    throw error
+  }
+}
+
 /** Many failures come from models and balances that have changed meanwhile: reads both and tells every window. */
-export async function refreshRuntimeState(publish: (event: RuntimeRefreshEvent) => void): Promise<void> {
+export async function refreshRuntimeState(publish: Publish): Promise<void> {
   const key = getActiveOpenRouterKey()
   const [models, credits] = await Promise.allSettled([
     refreshAdminModelsFromRemote().then(listAdminModels),

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { after, beforeEach, mock, test } from 'node:test'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
+import { getDatabase } from '#main/core/database.ts'
 import { addOpenRouterKey, setActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { checkBalance } from '#main/core/spend-guard.ts'
-import { refreshRuntimeState } from '#main/shell/runtime-refresh.ts'
+import { refreshModelsAtLaunch, refreshRuntimeState } from '#main/shell/runtime-refresh.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
@@ -48,4 +49,17 @@ test("the balance of an account that the user has just left isn't shown", async 
   })
   await refresh()
   assert.deepEqual(Object.keys(event), ['models'])
+})
+
+test('a first start without network gets its models as soon as there is one', async () => {
+  getDatabase().exec('DELETE FROM admin_models')
+  const origin = process.env['VELLUMTIDE_ADMIN_API_ORIGIN']
+  process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = 'http://127.0.0.1:1'
+  const published = Promise.withResolvers<RuntimeRefreshEvent>()
+  await assert.rejects(refreshModelsAtLaunch(published.resolve, 1))
+  process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = origin
+  // The retry doesn't keep the process alive by itself.
+  const alive = setInterval(() => {}, 1_000)
+  assert.ok((await published.promise).models?.length)
+  clearInterval(alive)
 })
