@@ -23,6 +23,11 @@ test('an entry of the log says what it was', () => {
   const cases: [fields: Partial<GenerationLogEntry>, badge: string | undefined, texts: string[]][] = [
     [{}, undefined, ['One']],
     [{ source: 'mcp', modelId: 'gone/two' }, 'MCP', ['gone/two']],
+    [
+      { modelId: 'a/language-model', taskLabel: 'Scene check' },
+      undefined,
+      ['Scene check', 'a/language-model'],
+    ],
     [{ recipeId: 'r', recipeTitle: 'Logo', taskKey: 'style' }, 'common.recipe', ['Logo']],
     [{ taskKey: 'style', taskLabel: 'Sheet' }, 'common.style', ['Sheet', 'One']],
     [{ taskKey: 'social-template' }, 'common.brand', ['settings.logs.kindLabel.socialTemplate']],

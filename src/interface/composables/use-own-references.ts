@@ -1,5 +1,6 @@
 import { ref, type Ref } from 'vue'
 import { useMediaFiles } from './use-media-files.ts'
+import { useUploads } from './use-uploads.ts'
 
 /** What waits on the start page, also while the user looks something up on another one. */
 export const startPageReferences = ref<string[]>([])
@@ -7,6 +8,7 @@ export const startPageReferences = ref<string[]>([])
 /** The images that the user adds to a prompt. More than fit are never added, but those that are there stay. */
 export function useOwnReferences(room: () => number, references: Ref<string[]>) {
   const { saveReferenceUpload } = useMediaFiles()
+  const { saveAll } = useUploads()
 
   function addReferences(fileNames: readonly string[]): void {
     const added = fileNames.filter(
@@ -18,12 +20,8 @@ export function useOwnReferences(room: () => number, references: Ref<string[]>) 
 
   async function uploadReferences(files: readonly File[]): Promise<void> {
     const free = Math.max(0, room() - references.value.length)
-    const saved: string[] = []
-    for (const file of files.slice(0, free)) {
-      const answer = await saveReferenceUpload(file).catch(() => null)
-      if (answer?.ok) saved.push(answer.fileName)
-    }
-    addReferences(saved)
+    const saved = await saveAll(files.slice(0, free), saveReferenceUpload)
+    addReferences(saved.map(({ fileName }) => fileName))
   }
 
   return { references, addReferences, uploadReferences }

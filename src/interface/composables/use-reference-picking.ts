@@ -1,6 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { useMediaFiles } from './use-media-files.ts'
+import { useUploads } from './use-uploads.ts'
 
 /** The image of a logo and the drawing that belongs to it. */
 export interface LogoMetadata {
@@ -31,6 +32,7 @@ export function useReferencePicking(
   events: ReferencePickingEvents,
 ) {
   const media = useMediaFiles()
+  const { saveAll } = useUploads()
   const capacity = computed(() => Math.max(0, options().max))
   const single = computed(() => capacity.value === 1)
   const isLogo = computed(() => options().kind === 'logo')
@@ -99,13 +101,9 @@ export function useReferencePicking(
   }
 
   async function saveUploads(files: readonly File[]): Promise<void> {
-    const saved: { fileName: string; logoSvgFileName?: string }[] = []
-    for (const file of files) {
-      const answer = await (
-        isLogo.value ? media.saveLogoUpload(file) : media.saveReferenceUpload(file)
-      ).catch(() => null)
-      if (answer?.ok) saved.push(answer)
-    }
+    const saved: { fileName: string; logoSvgFileName?: string }[] = isLogo.value
+      ? await saveAll(files, media.saveLogoUpload)
+      : await saveAll(files, media.saveReferenceUpload)
     const [first] = saved
     if (!first) return
     events.uploaded()

@@ -96,7 +96,8 @@ export async function startGenerationBatch(request: PreparedBatchRequest): Promi
   const fingerprint = orderFingerprint(order, count, references.names)
   const earlier = findRecentOrder(fingerprint)
   if (earlier) return { ok: true, jobIds: earlier, deduplicated: true }
-  const jobIds = Array.from({ length: count }, () => randomUUID())
+  // In the order in which images of the same moment are listed, so that they keep their places in the feed.
+  const jobIds = Array.from({ length: count }, () => randomUUID()).toSorted()
   try {
     insertRecords(jobIds, order)
   } catch (error) {

@@ -33,8 +33,10 @@ export function logOrigin(entry: GenerationLogEntry, models: AdminModel[]): LogO
       texts: [translate('settings.logs.kindLabel.enrichment'), translate('settings.logs.kindLabel.analysis')],
     }
   }
-  const named = isDecisionModelId(entry.modelId) && entry.taskLabel
-  return { badge: sourceBadge(entry), texts: named ? [named, model] : [model] }
+  // Language models aren't in the catalogue of image models: their ids alone would tell nobody what was paid for.
+  const isUnfamiliar = isDecisionModelId(entry.modelId) || model === entry.modelId
+  const texts = isUnfamiliar && entry.taskLabel ? [entry.taskLabel, model] : [model]
+  return { badge: sourceBadge(entry), texts }
 }
 
 export function modelLabel(id: string, models: AdminModel[]): string {
