@@ -61,3 +61,8 @@ export function expandPromptPermutations(text: string): ExpandedPrompt {
     count,
   }
 }
+
+/** One text that asks for these prompts. */
+export function joinPrompts(prompts: readonly string[]): string {
+  return prompts.length > 1 ? `{{${prompts.join('|')}}}` : (prompts[0] ?? '')
+}

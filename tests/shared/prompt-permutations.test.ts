@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
+import { expandPromptPermutations, joinPrompts } from '#shared/prompt-permutations.ts'
 
 test('a prompt is made once for each combination of its options', () => {
   const cases: [text: string, prompts: string[], hasPermutations: boolean][] = [
@@ -16,6 +16,13 @@ test('a prompt is made once for each combination of its options', () => {
   for (const [text, prompts, hasPermutations] of cases) {
     const expected = { ok: true, prompts, hasPermutations, count: prompts.length }
     assert.deepEqual(expandPromptPermutations(text), expected, text)
+  }
+})
+
+test('prompts that are joined come out again', () => {
+  for (const prompts of [['a red car'], ['a red car', 'a blue car']]) {
+    const expanded = expandPromptPermutations(joinPrompts(prompts))
+    assert.deepEqual(expanded.ok && expanded.prompts, prompts)
   }
 })
 
