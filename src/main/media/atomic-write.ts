@@ -2,6 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
+const LONGEST_NAME_START = 200
+
 export interface AtomicWriteOptions {
   /** The unfinished file gets a leading dot, which keeps it out of every listing. */
   hidden?: boolean
@@ -15,7 +17,9 @@ export async function writeFileAtomic(
   bytes: Uint8Array | string,
   { hidden = false, flush = true }: AtomicWriteOptions = {},
 ): Promise<void> {
-  const name = `${hidden ? '.' : ''}${basename(path)}.${randomBytes(4).toString('hex')}.part`
+  // A long name leaves no room for more.
+  const start = basename(path).slice(0, LONGEST_NAME_START)
+  const name = `${hidden ? '.' : ''}${start}.${randomBytes(4).toString('hex')}.part`
   const temporary = join(dirname(path), name)
   try {
     await writeFile(temporary, bytes, { flag: 'wx', flush })

@@ -12,12 +12,12 @@ export function isSvgBytes(bytes: Uint8Array): boolean {
   return Buffer.from(bytes.subarray(0, 256)).toString('utf8').toLowerCase().includes('<svg')
 }
 
-/**
- * For opening an image of any format. The parser of SVG refuses texts above 10 MB unless told otherwise, and a
- * user's logo may hold a picture that large.
- */
+/** Above 10 MB the parser of SVG gives up unless told otherwise, and a user's logo may hold a picture that large. */
+export const LARGE_SVG_BYTES = 9_000_000
+
+/** For opening an image of any format. */
 export function parserOptions(bytes: Uint8Array): { unlimited: boolean } {
-  return { unlimited: bytes.length > 9_000_000 && isSvgBytes(bytes) }
+  return { unlimited: bytes.length > LARGE_SVG_BYTES && isSvgBytes(bytes) }
 }
 
 export interface LibraryEncoding {

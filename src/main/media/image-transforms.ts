@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { LARGE_SVG_BYTES, MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
 
@@ -75,11 +75,10 @@ export async function transformImageOrThrow(
   input: ImageTransformInput,
   options: ImageTransformOptions,
 ): Promise<ImageTransformResult> {
-  if (input.kind === 'path' && !(await stat(input.path)).isFile()) {
-    throw new Error('Image source is not a file.')
-  }
+  const content = input.kind === 'path' ? await openFile(input.path) : input.buffer
   const wanted = normalizeOptions(options)
-  const source = sharp(input.kind === 'path' ? resolve(input.path) : input.buffer, {
+  const source = sharp(content, {
+    ...(typeof content !== 'string' && parserOptions(content)),
     limitInputPixels: MAX_INPUT_PIXELS,
     failOn: 'warning',
   })
@@ -103,6 +102,13 @@ export async function transformImageOrThrow(
     sourceWidth,
     sourceHeight,
   }
+}
+
+/** The file's path is enough, except for a large drawing, whose parser has to be told. */
+async function openFile(path: string): Promise<string | Buffer> {
+  const status = await stat(path)
+  if (!status.isFile()) throw new Error('Image source is not a file.')
+  return status.size > LARGE_SVG_BYTES && /\.svg$/i.test(path) ? readFile(path) : resolve(path)
 }
 
 function encode(

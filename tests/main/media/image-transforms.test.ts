@@ -88,6 +88,17 @@ test('a file that changed under its name is read afresh', async () => {
   await assert.rejects(transformImageOrThrow(folder, { format: 'png', quality: 75 }), /source is not a file/)
 })
 
+test('a logo that holds a large picture can still be drawn', async () => {
+  const path = join(studio.userData, 'logo.svg')
+  const filling = 'x'.repeat(10_100_000)
+  writeFileSync(
+    path,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="4" height="3"><desc>${filling}</desc></svg>`,
+  )
+  const { width } = await transformImageOrThrow({ kind: 'path', path }, { format: 'webp', quality: 75 })
+  assert.equal(width, 4)
+})
+
 test('models get a small WebP of a library image', async () => {
   await writeGeneratedMediaFile('a.jpg', sideways)
   const { data, ...rest } = await readMediaImageForModel('a.jpg', 100)

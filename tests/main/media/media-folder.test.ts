@@ -42,11 +42,13 @@ test('the folder is the chosen one, or the default when nothing was chosen', () 
 
 test('a file lands inside the folder under a safe name, or not at all', async () => {
   const tooLarge = Buffer.concat([png, Buffer.alloc(25_000_001 - png.length)])
+  const longest = `${'z'.repeat(251)}.png`
   const cases: [string, Uint8Array, string | { error: string }][] = [
     ['my photo é.png', png, 'my_photo__.png'],
     ['../../x.png', png, 'x.png'],
     ['x.png', png, { error: 'A file with that name already exists.' }],
     ['logo.SVG', svg, 'logo.SVG'],
+    [longest, png, longest],
     ['largest.png', tooLarge.subarray(0, 25_000_000), 'largest.png'],
     ['larger.png', tooLarge, { error: 'Images must be between 1 byte and 25 MB.' }],
     ['empty.png', Buffer.alloc(0), { error: 'Images must be between 1 byte and 25 MB.' }],
@@ -61,7 +63,13 @@ test('a file lands inside the folder under a safe name, or not at all', async ()
       typeof expected === 'string' ? { ok: true, fileName: expected } : { ok: false, ...expected },
     )
   }
-  assert.deepEqual(readdirSync(folder).toSorted(), ['largest.png', 'logo.SVG', 'my_photo__.png', 'x.png'])
+  assert.deepEqual(readdirSync(folder).toSorted(), [
+    'largest.png',
+    'logo.SVG',
+    'my_photo__.png',
+    'x.png',
+    longest,
+  ])
 })
 
 test('of several writers of one name at the same moment, one wins', async () => {
