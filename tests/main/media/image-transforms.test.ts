@@ -93,7 +93,7 @@ test('a logo that holds a large picture can still be drawn', async () => {
   const filling = 'x'.repeat(10_100_000)
   writeFileSync(
     path,
-    `<svg xmlns="http://www.w3.org/2000/svg" width="4" height="3"><desc>${filling}</desc></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="4" height="3"><g id="${filling}"/></svg>`,
   )
   const { width } = await transformImageOrThrow({ kind: 'path', path }, { format: 'webp', quality: 75 })
   assert.equal(width, 4)
