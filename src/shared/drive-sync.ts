@@ -4,8 +4,8 @@ export const DRIVE_FOLDER_NAME_MAX = 100
 /** How many files a request about upload states may name. */
 export const DRIVE_STATUS_BATCH_MAX = 500
 
-export const DRIVE_AUTO_UPLOAD_SETTING = 'gdrive.autoUpload'
-export const DRIVE_FOLDER_LAYOUT_SETTING = 'gdrive.folderLayout'
+export const DRIVE_SETTING_AUTO_UPLOAD = 'gdrive.autoUpload'
+export const DRIVE_SETTING_FOLDER_LAYOUT = 'gdrive.folderLayout'
 
 export type DriveCategory = 'generations' | 'brand' | 'cutouts' | 'upscales'
 
@@ -19,7 +19,7 @@ export const DRIVE_CATEGORY_SETTING = {
 
 /** Settings that hold "1" or "0" and count as on while they hold nothing. */
 export const DRIVE_BOOLEAN_SETTINGS = [
-  DRIVE_AUTO_UPLOAD_SETTING,
+  DRIVE_SETTING_AUTO_UPLOAD,
   ...Object.values(DRIVE_CATEGORY_SETTING),
 ] as const
 export type DriveBooleanSetting = (typeof DRIVE_BOOLEAN_SETTINGS)[number]

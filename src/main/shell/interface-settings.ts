@@ -2,7 +2,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import { getSetting, setSetting } from '#main/core/settings.ts'
 import {
   DRIVE_BOOLEAN_SETTINGS,
-  DRIVE_FOLDER_LAYOUT_SETTING,
+  DRIVE_SETTING_FOLDER_LAYOUT,
   DRIVE_FOLDER_LAYOUTS,
 } from '#shared/drive-sync.ts'
 
@@ -20,7 +20,7 @@ const RENDERER_SETTINGS = new Map<unknown, (value: string) => boolean>([
   ['terms.acceptedAt', isTimeStamp],
   ['messages.dismissedId', isAnyText],
   ['terms.acceptedVersion', isAnyText],
-  [DRIVE_FOLDER_LAYOUT_SETTING, oneOf(...DRIVE_FOLDER_LAYOUTS)],
+  [DRIVE_SETTING_FOLDER_LAYOUT, oneOf(...DRIVE_FOLDER_LAYOUTS)],
 ])
 
 export function isRendererSetting(key: unknown): key is string {

@@ -3,6 +3,7 @@ import { migrateAdminModels } from '#main/core/admin-models.ts'
 import { migrateAdminRecipes } from '#main/core/admin-recipes.ts'
 import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateDriveSync } from '#main/drive/drive-tables.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites } from '#main/media/favorites.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
@@ -19,4 +20,5 @@ export function migrateStores(): void {
   migrateMediaTags()
   migrateBrands()
   migrateSocial()
+  migrateDriveSync()
 }
