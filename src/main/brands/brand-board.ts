@@ -1,7 +1,7 @@
 import { statement } from '#main/core/database.ts'
 import type { MoodImage, ProductShot } from '#shared/brands.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
-import { writeBrandRow } from './brand-columns.ts'
+import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { productShotsFor } from './brand-record.ts'
 
 /** New pictures, still to be drawn, go to the head of the board. */
@@ -28,7 +28,7 @@ export function updateBrandMoodImage(id: string, image: MoodImage): void {
 /** Null when there is no such brand. */
 function readMoodImages(id: string): MoodImage[] | null {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
-  return row ? ((parseListOrNull(row['mood_images']) as MoodImage[] | null) ?? []) : null
+  return row ? parseMoodImages(row['mood_images']) : null
 }
 
 /** The photos that come next. */

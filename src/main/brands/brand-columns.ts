@@ -1,5 +1,7 @@
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, statement } from '#main/core/database.ts'
+import type { MoodImage } from '#shared/brands.ts'
+import { isRecord, parseListOrNull } from '#shared/records.ts'
 
 export type Row = Record<string, SQLOutputValue>
 
@@ -28,4 +30,9 @@ export function writeBrandRow(id: string, columns: BrandColumns): void {
 /** Null stays NULL. */
 export function toJson(value: unknown): string | null {
   return value == null ? null : JSON.stringify(value)
+}
+
+/** Whatever else a list may hold is no picture, and must not keep the studio from starting. */
+export function parseMoodImages(column: unknown): MoodImage[] {
+  return (parseListOrNull(column) ?? []).filter(isRecord) as unknown as MoodImage[]
 }

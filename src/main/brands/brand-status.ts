@@ -17,8 +17,8 @@ import {
   BUSY_STATUSES,
   type MoodImage,
 } from '#shared/brands.ts'
-import { parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
-import { toJson, writeBrandRow } from './brand-columns.ts'
+import { parseRecordOrNull } from '#shared/records.ts'
+import { parseMoodImages, toJson, writeBrandRow } from './brand-columns.ts'
 
 const ALL_IMAGES_FAILED = 'All moodboard images failed to generate.'
 
@@ -51,7 +51,7 @@ export function setBrandStatus(id: string, status: BrandStatus, error: string | 
 export function finalizeBrandStatus(id: string): void {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
   if (!row) return
-  const board = (parseListOrNull(row['mood_images']) ?? []) as MoodImage[]
+  const board = parseMoodImages(row['mood_images'])
   if (board.some((image) => image.status === 'processing')) return
   const failed = board.length > 0 && board.every((image) => image.status === 'failed')
   if (failed) setBrandStatus(id, 'error', ALL_IMAGES_FAILED)
@@ -93,7 +93,7 @@ export function setBrandGuidedIdentityResult(
 export function stopBrandBuild(id: string, preferredColors: unknown): void {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
   if (!row) return
-  const hasBoard = (parseListOrNull(row['mood_images']) ?? []).length > 0
+  const hasBoard = parseMoodImages(row['mood_images']).length > 0
   writeBrandRow(id, {
     preferred_colors: JSON.stringify(normalizePreferredColors(preferredColors)),
     build_state: null,

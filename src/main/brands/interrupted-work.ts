@@ -6,8 +6,8 @@ import {
   BUSY_STATUSES,
   type MoodImage,
 } from '#shared/brands.ts'
-import { isRecord, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
-import { writeBrandRow } from './brand-columns.ts'
+import { isRecord, parseRecordOrNull } from '#shared/records.ts'
+import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 
@@ -48,7 +48,7 @@ function readWork(): StoredWork[] {
     .map((row) => ({
       id: String(row['id']),
       status: row['status'] as BrandStatus,
-      images: (parseListOrNull(row['mood_images']) ?? []).filter(isRecord) as unknown as MoodImage[],
+      images: parseMoodImages(row['mood_images']),
       buildState: readBuildState(row['build_state']),
     }))
 }

@@ -19,7 +19,7 @@ import {
   type LogoCandidate,
   type MoodImage,
 } from '#shared/brands.ts'
-import { migrateBrandStores, moodImage } from '../../support/brands.ts'
+import { migrateBrandStores, moodImage, writeColumn } from '../../support/brands.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -91,6 +91,8 @@ test('after a crash every brand is settled in silence, and what was lost says so
   const building = brandAtWork('generating', [], buildState('identity_generating'))
   const choosing = brandAtWork('generating', images('completed'), buildState('logo_review', 'processing'))
   const finished = brandAtWork('done', images('completed'), buildState('complete', 'processing'))
+  const damaged = brandAtWork('images_pending', images('completed'))
+  writeColumn(damaged, 'mood_images', '[null, {"status": "completed"}]')
   const idle = brandAtWork('draft', [], buildState('palette_review'))
   const untouched = getBrand(idle)
   told.length = 0
@@ -120,6 +122,7 @@ test('after a crash every brand is settled in silence, and what was lost says so
   assert.deepEqual(state(building), ['error', lost, 'error', 'identity_generating', undefined])
   assert.deepEqual(state(choosing), ['done', null, 'logo_review', undefined, lost])
   assert.deepEqual(state(finished), ['done', null, 'complete', undefined, lost])
+  assert.equal(getBrand(damaged)?.status, 'done')
   assert.deepEqual(getBrand(idle), untouched)
   assert.equal(failOrphanedBrandWork(), 0)
 })
