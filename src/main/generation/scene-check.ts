@@ -101,8 +101,8 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
 async function referencesOf(request: GenerationBatchRequest): Promise<string[]> {
   try {
     const { referenceFileNames } = creativeStores().resolveGenerationCharacter(request)
-    const first = [...new Set(referenceFileNames)].slice(0, MAX_REFERENCE_IMAGES)
-    const references = await normalizeReferencePayload(first)
+    const wanted = Array.isArray(referenceFileNames) ? [...new Set(referenceFileNames)] : []
+    const references = await normalizeReferencePayload(wanted.slice(0, MAX_REFERENCE_IMAGES))
     return references.ok ? references.names : []
   } catch {
     return []
