@@ -103,6 +103,11 @@ test("a brand's logo becomes three mockup scenes in the brand's own world", asyn
   assert.match(writer?.images[0] ?? '', /^data:image\//)
 })
 
+async function visitLibrary(): Promise<void> {
+  await studio.page.getByRole('link', { name: 'Library' }).click()
+  await studio.page.getByRole('link', { name: 'Home' }).click()
+}
+
 test('an order shows while its scene is still thought through, and a refused one returns to the prompt', async () => {
   const { page } = studio
   await page.reload()
@@ -111,10 +116,6 @@ test('an order shows while its scene is still thought through, and a refused one
   const addReference = () =>
     dragImage(page.getByRole('img', { name: REQUEST.prompt }).last(), prompt, reference)
   const submit = () => page.getByRole('button', { name: 'Submit' }).click()
-  const visitLibrary = async () => {
-    await page.getByRole('link', { name: 'Library' }).click()
-    await page.getByRole('link', { name: 'Home' }).click()
-  }
   const thought = Promise.withResolvers<Answer>()
   services.openRouter.answerOnce(CHAT_ROUTE, () => thought.promise)
   await addReference()
@@ -154,6 +155,21 @@ test('an order shows while its scene is still thought through, and a refused one
   assert.equal(await reference.count(), 1)
   await page.reload()
   await page.getByText('This file is not in the output folder.').first().waitFor()
+})
+
+test('a prompt goes on being enriched while another page is looked at', async () => {
+  const { page } = studio
+  const prompt = page.locator('#prompt-input')
+  await prompt.fill('A harbour')
+  const finish = services.openRouter.hold(CHAT_ROUTE)
+  await page.getByRole('button', { name: 'Enrich prompt' }).click()
+  await visitLibrary()
+  await page.getByRole('status', { name: 'Enriching prompt' }).waitFor()
+  await page.getByRole('link', { name: 'Library' }).click()
+  finish()
+  await page.getByRole('link', { name: 'Home' }).click()
+  await prompt.waitFor()
+  assert.match(await prompt.inputValue(), /^A harbour.+/s)
 })
 
 test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {

@@ -70,6 +70,16 @@ test('a mention stays whole and chooses its brand, whatever is typed and pasted 
   assert.equal(await field.inputValue(), 'for Oak trees')
 })
 
+test('Enter chooses the marked name, also after the pointer has left the list', async () => {
+  await field.fill('')
+  await page.keyboard.type('@brand')
+  await page.getByRole('option', { name: 'Żubr' }).hover()
+  await field.hover({ position: { x: 5, y: 40 } })
+  await page.keyboard.press('Enter')
+  await page.getByPlaceholder('Search brands').waitFor({ state: 'detached' })
+  assert.equal(await field.inputValue(), '@brand-Żubr ')
+})
+
 test('what an input method writes into a mention makes plain text of it', async () => {
   await field.fill('')
   await mentionBrand('Żubr')

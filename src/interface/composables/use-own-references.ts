@@ -1,9 +1,6 @@
-import { ref, type Ref } from 'vue'
+import type { Ref } from 'vue'
 import { useMediaFiles } from './use-media-files.ts'
 import { useUploads } from './use-uploads.ts'
-
-/** What waits on the start page, also while the user looks something up on another one. */
-export const startPageReferences = ref<string[]>([])
 
 /** The images that the user adds to a prompt. More than fit are never added, but those that are there stay. */
 export function useOwnReferences(room: () => number, references: Ref<string[]>) {

@@ -1,15 +1,15 @@
-import { computed, reactive, ref, type Ref, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { Brand } from '#shared/brands.ts'
 import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '../stores/credits.ts'
 import type { MentionKind } from './mention-kinds.ts'
+import { createPromptDraft, startPageDraft } from './prompt-draft.ts'
 import { readPromptBarSettings, writePromptBarSettings } from './prompt-bar-settings.ts'
 import { promptCapabilities } from './prompt-capabilities.ts'
 import { maxReferences, referenceRoom, referenceWarning } from './prompt-references.ts'
 import { useActiveCharacter } from './use-active-character.ts'
-import { useEnrichPrompt } from './use-enrich-prompt.ts'
-import { startPageReferences, useOwnReferences } from './use-own-references.ts'
+import { useOwnReferences } from './use-own-references.ts'
 import { usePromptBrand } from './use-prompt-brand.ts'
 import { usePromptModel } from './use-prompt-model.ts'
 import { usePromptStyle } from './use-prompt-style.ts'
@@ -25,15 +25,15 @@ export interface PromptBoxPlace {
 
 export type PromptBox = ReturnType<typeof usePromptBox>
 
-/** Everything that is chosen in a prompt box, and what follows from it. `text` holds the mentions too. */
-export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>) {
+/** Everything that is chosen in a prompt box, and what follows from it. */
+export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   const remembered = readPromptBarSettings()
+  const draft = place.embedded || place.lockedBrand ? createPromptDraft() : startPageDraft
+  const { text, enriching, error, enriched } = draft
   /** The text without its mentions. */
   const prompt = ref('')
   const hasPrompt = computed(() => prompt.value.trim() !== '')
   const transparent = ref(false)
-  const error = ref<string | null>(null)
-  const enriching = ref(false)
 
   /** Styles, characters and the scene check belong to the start page's own box. */
   const isFree = computed(() => !place.embedded && !place.lockedBrand)
@@ -66,7 +66,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
   }))
   const max = computed(() => maxReferences(modelChoice.model.value))
   const room = computed(() => referenceRoom(max.value, attached.value))
-  const ownReferences = useOwnReferences(() => room.value, isFree.value ? startPageReferences : ref([]))
+  const ownReferences = useOwnReferences(() => room.value, draft.references)
   const warning = computed(() =>
     referenceWarning(max.value, ownReferences.references.value.length, attached.value),
   )
@@ -103,7 +103,6 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
     return { ...(brandId && { brandId }), ...(attachBrandLogo !== undefined && { attachBrandLogo }) }
   }
 
-  const { enrichPrompt, enriched } = useEnrichPrompt()
   const { refresh: refreshCredits } = useCredits()
 
   /** The mentions stay in front of the new text, so that the choices remain visible. */
@@ -111,7 +110,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
     enriching.value = true
     error.value = null
     try {
-      const answer = await enrichPrompt(prompt.value.trim(), [], {
+      const answer = await draft.enrichPrompt(prompt.value.trim(), [], {
         transparentBg: !place.embedded && transparent.value,
         styleId: styleChoice.style.value?.id ?? null,
         characterId: character.value?.id ?? null,
@@ -137,6 +136,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>, text: Ref<string>)
     enriching,
     enriched,
     enrich,
+    preparingBrand: draft.preparingBrand,
     isFree,
     ...modelChoice,
     ...ownReferences,

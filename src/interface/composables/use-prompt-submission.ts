@@ -24,9 +24,9 @@ export function usePromptSubmission(
   send: (batch: PromptSubmit) => void,
 ) {
   const { credits, refresh: refreshCredits } = useCredits()
+  const { preparingBrand } = box
   const { activeCharacterId, setActiveCharacter } = box.characterChoice
   const { notifyError } = useNotify()
-  const preparingBrand = ref(false)
   const coolingDown = ref(false)
   let cooldown: ReturnType<typeof setTimeout> | undefined
   let gone = false
@@ -134,5 +134,5 @@ export function usePromptSubmission(
     cooldown = setTimeout(() => (coolingDown.value = false), COOLDOWN_MS)
   }
 
-  return { costCents, disconnected, canSubmit, preparingBrand, submit }
+  return { costCents, disconnected, canSubmit, submit }
 }
