@@ -60,12 +60,23 @@ export function openLibraryFolder(previous = false): Promise<IpcResult<{ path: s
   return tryAnswer('Failed to open folder.', async () => {
     const folder = previous ? previousDirectory : getMediaDirectory()
     if (!folder) throw new Error('No previous folder is available.')
-    if (!previous) await mkdir(folder, { recursive: true })
-    const path = await realpath(folder)
+    const path = await reachFolder(folder, { create: !previous })
     if (!(await isOrdinaryFolder(path))) throw new Error('This is not a media folder.')
     await openPath(path)
     return { path }
   })
+}
+
+/** What the system says to a drive that isn't there names calls and codes, which help nobody. */
+async function reachFolder(folder: string, { create }: { create: boolean }): Promise<string> {
+  const existing = await realpath(folder).catch(() => null)
+  if (existing) return existing
+  try {
+    if (create) await mkdir(folder, { recursive: true })
+    return await realpath(folder)
+  } catch (error) {
+    throw new Error(`The folder ${folder} could not be reached.`, { cause: error })
+  }
 }
 
 const FOLDER_NOT_EMPTY: IpcFailure = {

@@ -69,4 +69,10 @@ test('files stay where they are, and the folder of before can still be opened', 
   await openLibraryFolder()
   await openLibraryFolder(true)
   assert.deepEqual(opened, [target, before])
+
+  rmSync(before, { recursive: true })
+  assert.deepEqual(await openLibraryFolder(true), {
+    ok: false,
+    error: `The folder ${before} could not be reached.`,
+  })
 })
