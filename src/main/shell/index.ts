@@ -1,3 +1,6 @@
+export type { AppUpdateCheckResult } from '#bridge/app-update.ts'
+export type { CreditsResult } from '#bridge/credits.ts'
+export type { RuntimeRefreshEvent } from '#bridge/events.ts'
 export type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 export * from './app-menu.ts'
 export * from './app-update.ts'

@@ -36,9 +36,11 @@ export async function refreshModelsAtLaunch(
 /** Many failures come from models and balances that have changed meanwhile: reads both and tells every window. */
 export async function refreshRuntimeState(publish: Publish): Promise<void> {
   const key = getActiveOpenRouterKey()
+  const balance = refreshAccountCredits()
   const [models, credits] = await Promise.allSettled([
-    refreshAdminModelsFromRemote().then(listAdminModels),
-    refreshAccountCredits(),
+    // Listed at the very end: the user may switch a model off while the balance is on its way.
+    Promise.all([refreshAdminModelsFromRemote(), balance.catch(() => {})]).then(listAdminModels),
+    balance,
   ])
   const event: RuntimeRefreshEvent = {}
   if (models.status === 'fulfilled') event.models = models.value

@@ -1,4 +1,4 @@
-import { access, readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import type { SchemeAnswer } from '#desktop/page-server.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
@@ -38,18 +38,22 @@ export async function serveMedia(url: URL): Promise<SchemeAnswer> {
   if (!media.ok) return FORBIDDEN
   if (url.host === 'svg-master') {
     const master = await resolveSvgMasterPath(name)
-    if (master.ok && (await isReadable(master.fullPath))) return { file: master.fullPath }
+    if (master.ok && (await isFile(master.fullPath))) return { file: master.fullPath }
   }
   if (url.host === 'thumb' && canCreateImageThumbnail(name)) {
     const made = await getOrCreateImageThumbnail({ kind: 'path', path: media.fullPath })
-    if (made.ok) return { file: made.thumb.fullPath }
+    if (made.ok) return serveFile(made.thumb.fullPath)
   }
-  return { file: media.fullPath }
+  return serveFile(media.fullPath)
 }
 
-function serveSocialThumb({ pathname }: URL): SchemeAnswer {
+export async function serveFile(path: string): Promise<SchemeAnswer> {
+  return (await isFile(path)) ? { file: path } : NOT_FOUND
+}
+
+async function serveSocialThumb({ pathname }: URL): Promise<SchemeAnswer> {
   const file = socialThumbPath(pathname.replace(/^\/+/, ''))
-  return file ? { file } : FORBIDDEN
+  return file ? serveFile(file) : FORBIDDEN
 }
 
 /** The file behind an image of a page; a thumbnail's is the image in full size. */
@@ -70,11 +74,7 @@ function decodeName({ pathname }: URL): string | null {
   }
 }
 
-async function isReadable(path: string): Promise<boolean> {
-  try {
-    await access(path)
-    return true
-  } catch {
-    return false
-  }
+async function isFile(path: string): Promise<boolean> {
+  const status = await stat(path).catch(() => null)
+  return status?.isFile() ?? false
 }

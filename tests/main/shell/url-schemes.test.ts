@@ -21,6 +21,10 @@ for (const name of ['logo.svg', 'plain.svg', join('.svg-masters', 'logo.svg')]) 
   writeFileSync(join(media, name), '<svg xmlns="http://www.w3.org/2000/svg"/>')
 }
 
+mkdirSync(join(media, 'folder.png'))
+mkdirSync(join(studio.userData, 'social-thumbs'))
+writeFileSync(join(studio.userData, 'social-thumbs', `${'0a'.repeat(16)}.jpg`), '')
+
 async function answerTo(address: string): Promise<unknown> {
   const answer = await serveMedia(new URL(address))
   return 'file' in answer ? answer.file.slice(studio.userData.length + 1) : answer.status
@@ -34,6 +38,8 @@ test('media are answered by host and name, and nothing else is', async () => {
     'app-media://svg-master/plain.svg': join('media', 'plain.svg'),
     'app-media://media/..%2Fvellumtide.db': 403,
     'app-media://media/notes.txt': 403,
+    'app-media://media/gone.png': 404,
+    'app-media://media/folder.png': 403,
     'app-media://media/a%2': 400,
     'app-media://other/a%2': 404,
     [`app-media://social-thumb/${'0a'.repeat(16)}.jpg`]: join('social-thumbs', `${'0a'.repeat(16)}.jpg`),
