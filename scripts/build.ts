@@ -18,7 +18,10 @@ export function buildStudio(): void {
 }
 
 function runTool(script: string, args: string[]): void {
-  const { status } = spawnSync(process.execPath, [script, ...args], { stdio: 'inherit' })
+  // Problems are told on the other channel; this one lists every file that was made.
+  const { status } = spawnSync(process.execPath, [script, ...args], {
+    stdio: ['inherit', 'ignore', 'inherit'],
+  })
   if (status !== 0) process.exit(status ?? 1)
 }
 
