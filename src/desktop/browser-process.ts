@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { connectToBrowser, type BrowserConnection } from './browser-connection.ts'
@@ -34,7 +34,9 @@ const QUIET = {
   printing: { enabled: false },
 }
 
-const CLOSE_TIMEOUT_MS = 5_000
+/** Long enough to write down what pages keep, also on a busy computer. */
+const CLOSE_TIMEOUT_MS = 20_000
+const START_ATTEMPTS = 10
 const RESTART_DELAY_MS = 300
 
 /** A restart can meet the browser of the run before, which still holds the profile for a moment. */
@@ -45,7 +47,7 @@ export async function startBrowserProcess(start: BrowserStart): Promise<BrowserP
       await browser.connection.send('Browser.getVersion')
       return browser
     } catch (error) {
-      if (attempt === 5)
+      if (attempt === START_ATTEMPTS)
         throw new Error('The browser that draws the windows did not start.', { cause: error })
       await browser.ended
       await new Promise((resolve) => {
@@ -136,10 +138,20 @@ function prepareProfile(profile: string): void {
     mkdirSync(join(profile, 'Default'), { recursive: true })
     writeFileSync(preferences, JSON.stringify(QUIET))
   }
-  // The studio's own lock has shown that nobody uses this profile. A lock left from another computer name would
-  // make the browser wait behind a question that nobody sees.
+  if (isStillUsed(profile)) return
+  // A lock left from another computer name would make the browser wait behind a question that nobody sees.
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(join(profile, name), { force: true })
+  }
+}
+
+/** The browser of a run that was killed needs another moment to end. A second one would damage the profile. */
+function isStillUsed(profile: string): boolean {
+  try {
+    const pid = readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1)
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profile)
+  } catch {
+    return false
   }
 }
 

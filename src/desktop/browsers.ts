@@ -1,7 +1,9 @@
 import { join } from 'node:path'
+import type { WebSocket } from 'ws'
 import { isPackaged, userDataPath } from './app.ts'
 import { findBrowser } from './browser-path.ts'
 import { startBrowserProcess } from './browser-process.ts'
+import { listenToPage } from './messages.ts'
 import { startPageServer, type PageServer } from './page-server.ts'
 import { webAppPages, type WebAppIdentity } from './web-app.ts'
 import { holdWindows, type WindowBrowser } from './window-browser.ts'
@@ -39,8 +41,11 @@ export async function startDesktop(given: DesktopOptions): Promise<{ ready: Prom
   return { ready }
 }
 
-export function browserFor({ options: { offScreen } }: DesktopWindow): Promise<WindowBrowser> {
-  return runningBrowser(offScreen || !hasDisplay() ? 'offScreen' : 'onScreen')
+/** Resolves when the window exists; its page may still be loading. */
+export async function openWindow(window: DesktopWindow, url: string): Promise<void> {
+  const unseen = window.options.offScreen || !hasDisplay()
+  const browser = await runningBrowser(unseen ? 'offScreen' : 'onScreen')
+  if (!window.isClosed()) await browser.open(window, url)
 }
 
 /** Closes every window with its browser. */
@@ -50,9 +55,10 @@ export async function closeDesktop(): Promise<void> {
   pages?.close()
 }
 
-async function findPage(token: string): Promise<DesktopWindow | undefined> {
+async function findPage(token: string): Promise<{ connect: (socket: WebSocket) => void } | undefined> {
   const windows = (await runningBrowsers()).flatMap((browser) => browser.windows())
-  return windows.find((window) => window.hasToken(token))
+  const window = windows.find((one) => one.hasToken(token))
+  return window && { connect: (socket) => listenToPage(socket, window) }
 }
 
 async function runningBrowsers(): Promise<WindowBrowser[]> {

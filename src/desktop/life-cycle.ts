@@ -53,14 +53,14 @@ export function isQuitting(): boolean {
   return quitting
 }
 
-/** Ends the application without asking anybody: the system wants it gone. */
-export async function endApplication(): Promise<void> {
+/** Ends the application without asking anybody, in good order: a browser left behind would be in the next start's way. */
+export async function endApplication(code = 0): Promise<void> {
   if (quitting) return
   quitting = true
   await runSteps(stopSteps)
   await closeDesktop()
   await runSteps(endSteps)
-  exit(0)
+  exit(code)
 }
 
 /** Starts the application anew as soon as this process has ended. */

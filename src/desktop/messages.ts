@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws'
-import { messageReader, packMessage, type PageMessage } from './message-format.ts'
+import { messageReader, type PageMessage } from './message-format.ts'
+import { sendMessage } from './send-message.ts'
 import type { DesktopWindow } from './windows.ts'
 
 /**
@@ -30,8 +31,9 @@ export function onNote(channel: string, listener: Listener): () => void {
   }
 }
 
-/** Carries the messages of one page until it is closed or loaded anew. */
+/** Carries the messages of one page, whose bridge has proven itself, until it is closed or loaded anew. */
 export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
+  window.connect(socket)
   const read = messageReader((message) => {
     if (message.kind === 'request') void answer(message)
     if (message.kind === 'note') tell(message)
@@ -57,10 +59,4 @@ export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
   function send(message: PageMessage): void {
     sendMessage(socket, message)
   }
-}
-
-/** The page may be gone by the time its answer is ready. */
-export function sendMessage(socket: WebSocket, message: PageMessage): void {
-  if (socket.readyState !== socket.OPEN) return
-  for (const frame of packMessage(message)) socket.send(frame)
 }

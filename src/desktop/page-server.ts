@@ -47,7 +47,8 @@ export const MEDIA_PREFIX = '/app-media/'
 
 // Media can be an SVG from anywhere: opened as a page of its own it must not run scripts in the studio's name.
 const MEDIA_POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; sandbox"
-// Beside the page's own policy: no pop-ups, downloads, alerts or print boxes.
+// Beside the page's own policy: no pop-ups, downloads, alerts or print boxes. The browser warns at each load that
+// such a frame could free itself: it takes the window for an inner frame, which could.
 const PAGE_SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms'
 const NO_DEVICES = ['camera', 'microphone', 'geolocation', 'display-capture', 'usb', 'serial', 'hid', 'midi']
   .map((device) => `${device}=()`)
@@ -145,7 +146,8 @@ async function answerScheme(scheme: Scheme, address: string, response: ServerRes
   if (!handler || !URL.canParse(address)) return void response.writeHead(404).end()
   const answered = await handler(new URL(address))
   if ('file' in answered) return sendFile(answered.file, scheme, response)
-  for (const [name, value] of Object.entries(answered.headers ?? {})) response.appendHeader(name, value)
+  const headers = { 'content-type': 'text/plain; charset=utf-8', ...answered.headers }
+  for (const [name, value] of Object.entries(headers)) response.appendHeader(name, value)
   response.writeHead(answered.status).end(answered.text)
 }
 

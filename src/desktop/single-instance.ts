@@ -7,7 +7,7 @@ import { userDataPath } from './app.ts'
 
 /** Names the process that a restart replaces, which may take another moment to end. */
 export const PREDECESSOR = 'LUNET_PREDECESSOR'
-const PREDECESSOR_TIMEOUT_MS = 10_000
+const PREDECESSOR_TIMEOUT_MS = 60_000
 
 export interface SingleInstance {
   /** Somebody started the studio a second time. */

@@ -1,20 +1,17 @@
 import { isPackaged } from './app.ts'
 import type { BrowserProcess } from './browser-process.ts'
+import { answerFileInputs } from './file-inputs.ts'
+import { onNote } from './messages.ts'
 import { COOKIE_NAME, MEDIA_PREFIX, type PageServer } from './page-server.ts'
 import { INSTALL_PATH } from './web-app.ts'
-import type { DesktopWindow } from './windows.ts'
+import type { DesktopWindow, WindowHost } from './windows.ts'
 
-const ATTACH_TIMEOUT_MS = 10_000
+/** A busy computer takes its time; only a window that never comes is given up. */
+const ATTACH_TIMEOUT_MS = 60_000
 
 /** A running browser that holds windows of the application. */
-export interface WindowBrowser {
-  origin: string
+export interface WindowBrowser extends WindowHost {
   open: (window: DesktopWindow, url: string) => Promise<void>
-  close: (targetId: string) => void
-  restoreWindow: (targetId: string) => Promise<void>
-  /** `app://./index.html` for what the browser knows as `http://app.lunet.localhost/index.html`. */
-  schemeAddress: (address: string) => string
-  pageAddress: (url: string) => string
   windows: () => DesktopWindow[]
   end: () => Promise<void>
 }
@@ -40,6 +37,8 @@ export async function holdWindows(
     const ready = window.attach({ browser: place, session: connection.page(sessionId), targetId })
     windows.set(targetId, { window, sessionId, ready })
     ready.catch(() => close(targetId))
+    // A window that closes meanwhile needs no files.
+    answerFileInputs(window).catch(() => {})
     attached()
   })
   connection.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -121,18 +120,22 @@ export async function holdWindows(
   }
 
   async function openNow(window: DesktopWindow, url: string): Promise<void> {
-    const attached = new Promise<void>((resolve, reject) => {
+    const attached = new Promise<void>((resolve) => {
       opening = { window, attached: resolve }
-      setTimeout(() => reject(new Error('The window did not open.')), ATTACH_TIMEOUT_MS).unref()
     })
-    attached.catch(() => {})
     settleProfile()
     try {
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
-      await attached
+      await Promise.race([attached, giveUpLater()])
     } finally {
       opening = null
     }
+  }
+
+  function giveUpLater(): Promise<never> {
+    return new Promise((_resolve, reject) => {
+      setTimeout(() => reject(new Error('The window did not open.')), ATTACH_TIMEOUT_MS).unref()
+    })
   }
 
   async function createPage({ options: { width, height } }: DesktopWindow, url: string): Promise<void> {
@@ -187,3 +190,8 @@ export async function holdWindows(
   ])
   return place
 }
+
+// What the layer's own script in a page tells about its window.
+onNote('window:focused', ({ window }) => window.emit('focused'))
+onNote('window:became-tab', ({ window }) => window.returnFromTab())
+onNote('window:image-menu', ({ window }, click) => window.receiveImageClick(click))

@@ -3,12 +3,9 @@ import { EventEmitter } from 'node:events'
 import type { WebSocket } from 'ws'
 import { isPackaged } from './app.ts'
 import type { BrowserSession } from './browser-connection.ts'
-import { browserFor } from './browsers.ts'
-import { answerFileInputs } from './file-inputs.ts'
-import { listenToPage, onNote, sendMessage } from './messages.ts'
-import { sameText } from './same-text.ts'
 import { bridgeScript, coverScript, UNCOVER } from './page-scripts.ts'
-import type { WindowBrowser } from './window-browser.ts'
+import { sameText } from './same-text.ts'
+import { sendMessage } from './send-message.ts'
 
 export interface WindowOptions {
   width: number
@@ -40,9 +37,19 @@ interface WindowEvents {
   imageClicked: [click: ImageClick]
 }
 
+/** The browser that holds a window. */
+export interface WindowHost {
+  origin: string
+  close: (targetId: string) => void
+  restoreWindow: (targetId: string) => Promise<void>
+  /** `app://./index.html` for what the browser knows as `http://app.lunet.localhost/index.html`. */
+  schemeAddress: (address: string) => string
+  pageAddress: (url: string) => string
+}
+
 /** Where an attached window lives in its browser. */
 export interface WindowPlace {
-  browser: WindowBrowser
+  browser: WindowHost
   session: BrowserSession
   targetId: string
 }
@@ -72,7 +79,7 @@ export function sendToAllWindows(channel: string, ...args: unknown[]): unknown[]
   })
 }
 
-/** A window of the application. It stays empty until `load`, and shows nothing that its guard refuses. */
+/** A window of the application. `openWindow` puts it on the screen; it shows nothing that its guard refuses. */
 export class DesktopWindow extends EventEmitter<WindowEvents> {
   readonly options: Readonly<WindowOptions>
   /** Stands only inside the script that the layer puts into this window's top page. */
@@ -97,12 +104,6 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
 
   mayShow(url: string): boolean {
     return this.#guard(url)
-  }
-
-  /** Resolves when the window exists; its page may still be loading. */
-  async load(url: string): Promise<void> {
-    const browser = await browserFor(this)
-    if (!this.#closed) await browser.open(this, url)
   }
 
   isClosed(): boolean {
@@ -163,9 +164,8 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
       if (frameId === targetId) this.#url = browser.schemeAddress(url)
     })
     session.on('Inspector.targetCrashed', () => this.emit('crashed', 'crashed'))
-    // Nobody waits for these; a window that closes meanwhile doesn't need them.
+    // Nobody waits for it; a window that closes meanwhile doesn't need it.
     if (this.options.background) fillBackground(session, this.options.background).catch(() => {})
-    answerFileInputs(this).catch(() => {})
     const settings = { token: this.#token, origin: browser.origin, development: !isPackaged() }
     const source = await bridgeScript(settings)
     const [cover] = await Promise.all([
@@ -207,7 +207,6 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
   connect(socket: WebSocket): void {
     this.#socket?.terminate()
     this.#socket = socket
-    listenToPage(socket, this)
   }
 
   async returnFromTab(): Promise<void> {
@@ -215,8 +214,11 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     await session.send('PWA.openCurrentPageInApp', { manifestId: `${browser.origin}/` })
   }
 
-  receiveImageClick(click: ImageClick): void {
-    this.emit('imageClicked', { ...click, source: this.#placed().browser.schemeAddress(click.source) })
+  /** The place comes from the page and goes into a script later: it must be numbers, whatever the page says. */
+  receiveImageClick(click: unknown): void {
+    const { source, drawn, x, y } = Object(click) as Record<keyof ImageClick, unknown>
+    const address = this.#placed().browser.schemeAddress(String(source))
+    this.emit('imageClicked', { source: address, drawn: drawn === true, x: Number(x), y: Number(y) })
   }
 
   /** `about:blank` and `blob:` pages ask nobody before they show: lead the window back. */
@@ -241,7 +243,3 @@ async function fillBackground(session: BrowserSession, { light, dark }: { light:
   const [r = 0, g = 0, b = 0] = Buffer.from((result.value ? dark : light).slice(1), 'hex')
   await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
 }
-
-onNote('window:focused', ({ window }) => window.emit('focused'))
-onNote('window:became-tab', ({ window }) => window.returnFromTab())
-onNote('window:image-menu', ({ window }, click) => window.receiveImageClick(click as ImageClick))

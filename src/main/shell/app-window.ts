@@ -1,11 +1,12 @@
 import { isPackaged } from '#desktop/app.ts'
+import { openWindow } from '#desktop/browsers.ts'
 import { onNote } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { allWindows, DesktopWindow } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
 import { trackTelemetryActive } from '#main/core/telemetry.ts'
 import { attachContextMenu } from './image-context-menu.ts'
-import type { RendererSecurity } from './renderer-security.ts'
+import { rendererSecurity } from './renderer-security.ts'
 import { splashHtml } from './splash.ts'
 
 /** The interface has painted its first screen. */
@@ -15,13 +16,14 @@ const REVEAL_TIMEOUT_MS = 20_000
 const BACKGROUND = { light: '#ffffff', dark: '#0f172a' }
 
 /** Opens the main window. A splash covers it until the interface has painted, or plainly won't. */
-export async function createWindow(security: RendererSecurity): Promise<void> {
+export async function createWindow(): Promise<void> {
   const window = new DesktopWindow({
     width: 1200,
     height: 800,
     cover: splashHtml(),
     background: BACKGROUND,
   })
+  const security = rendererSecurity()
   security.protectWindow(window)
 
   const revealTimer = setTimeout(reveal, REVEAL_TIMEOUT_MS)
@@ -48,7 +50,7 @@ export async function createWindow(security: RendererSecurity): Promise<void> {
 
   window.on('focused', trackTelemetryActive)
   attachContextMenu(window)
-  await window.load(isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
+  await openWindow(window, isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
 }
 
 /** The window that shows the interface, or will in a moment; null when the user has closed it. */

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
 import { isPackaged } from '#desktop/app.ts'
-import { exit, isQuitting, quit } from '#desktop/life-cycle.ts'
+import { endApplication, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
@@ -29,10 +29,10 @@ import { setupAppUpdate } from './app-update.ts'
 import { createWindow, findAppWindow } from './app-window.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
-import { createRendererSecurity, type RendererSecurity } from './renderer-security.ts'
+import { rendererSecurity } from './renderer-security.ts'
 import { refreshModelsAtLaunch, refreshRuntimeState } from './runtime-refresh.ts'
 import { arrangeShutdown } from './shutdown.ts'
-import { confirmDowngradeLaunch, failStartup } from './startup-dialogs.ts'
+import { confirmDowngradeLaunch } from './startup-dialogs.ts'
 import { serveInterface, serveMedia } from './url-schemes.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -46,36 +46,35 @@ export interface Launch {
 let launchState: 'starting' | 'ready' | 'failed' = 'starting'
 
 export async function launch({ desktop, instance }: Launch): Promise<void> {
-  const security = createRendererSecurity(!isPackaged())
   instance.onSecondStart(() => {
-    if (launchState === 'ready') void bringWindowForward(security)
+    if (launchState === 'ready') void bringWindowForward()
   })
   onAllWindowsClosed(() => {
     // A failed start ends by itself, once the user has answered.
     if (launchState !== 'failed' && process.platform !== 'darwin') void quit()
   })
   try {
-    await runLaunchSequence(desktop, security)
+    await runLaunchSequence(desktop)
   } catch (error) {
-    // Whoever ends the studio while it starts doesn't need to hear that it didn't.
-    if (isQuitting()) return
     launchState = 'failed'
-    await failStartup(error)
+    throw error
   }
 }
 
 /** The order matters: a step may rely on every step above it. */
-async function runLaunchSequence(desktop: Promise<unknown>, security: RendererSecurity): Promise<void> {
+async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
   setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
   installAppMenu()
-  registerChannels(security.handle)
+  registerChannels(rendererSecurity().handle)
   serveSchemes()
 
   const { downgrade, previousVersion } = initDatabase()
-  if (downgrade && previousVersion && !(await confirmDowngradeLaunch(previousVersion))) exit(0)
+  if (downgrade && previousVersion && !(await confirmDowngradeLaunch(previousVersion))) {
+    return endApplication()
+  }
   runMigrations(migrateStores)
-  arrangeShutdown(() => createWindow(security))
+  arrangeShutdown()
 
   startTelemetry()
   await loadActiveOpenRouterKey()
@@ -93,9 +92,9 @@ async function runLaunchSequence(desktop: Promise<unknown>, security: RendererSe
   inBackground('[fonts] initial Google Fonts fetch failed:', refreshGoogleFonts)
 
   await desktop
-  await createWindow(security)
+  await createWindow()
   launchState = 'ready'
-  setupAppUpdate(security.handle)
+  setupAppUpdate(rendererSecurity().handle)
   keepRunningAfterErrors()
   // Now that the window is there: this looks through every record of an old library.
   inBackground('[generation] pruning failed:', async () => pruneOldLogRows())
@@ -121,8 +120,8 @@ function serveSchemes(): void {
   }
 }
 
-async function bringWindowForward(security: RendererSecurity): Promise<void> {
+async function bringWindowForward(): Promise<void> {
   const window = findAppWindow()
   if (window) await window.focus()
-  else await createWindow(security)
+  else await createWindow()
 }

@@ -1,3 +1,4 @@
+import { isPackaged } from '#desktop/app.ts'
 import { onRequest, type MessageSender } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN, setDevelopmentPolicy } from '#desktop/page-server.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
@@ -20,6 +21,14 @@ export function isAppDocument(url: string, isDev: boolean): boolean {
   if (username !== '' || password !== '') return false
   if (isDev) return origin === DEVELOPMENT_ORIGIN
   return protocol === 'app:' && host === '.' && ['/', '/index.html'].includes(pathname)
+}
+
+let ofThisProcess: RendererSecurity | null = null
+
+/** The one that guards every window of the running studio. */
+export function rendererSecurity(): RendererSecurity {
+  ofThisProcess ??= createRendererSecurity(!isPackaged())
+  return ofThisProcess
 }
 
 /** Keeps windows on the application's own page, and answers requests from there only. */

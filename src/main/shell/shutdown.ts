@@ -4,32 +4,30 @@ import { closeDatabase } from '#main/core/database.ts'
 import { stopTelemetry } from '#main/core/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
-import { findAppWindow } from './app-window.ts'
-
-type OpenWindow = () => Promise<void>
+import { createWindow, findAppWindow } from './app-window.ts'
 
 let quitConfirmed = false
 let quitConfirmationPending = false
 
 /** Asks before images under way are lost, then stops the services in order. */
-export function arrangeShutdown(openWindow: OpenWindow): void {
-  holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation(openWindow))
+export function arrangeShutdown(): void {
+  holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation())
   onQuit(stopTelemetry)
   onQuit(stopWorker)
   onWindowsClosedForGood(closeDatabase)
 }
 
 /** Answers true while the quit has to wait for the user's answer. */
-export function requestQuitConfirmation(openWindow: OpenWindow): boolean {
+export function requestQuitConfirmation(): boolean {
   if (quitConfirmationPending) return true
   const count = countActiveGenerations()
   if (count === 0) return false
   quitConfirmationPending = true
   const images = count === 1 ? '1 image is' : `${count} images are`
-  confirmQuitWhileGenerating(`${images} still being generated.`, openWindow)
+  confirmQuitWhileGenerating(`${images} still being generated.`)
     .catch((error: unknown) => {
       console.error('[main] could not confirm quit:', error)
-      return reopenIfClosed(openWindow)
+      return reopenIfClosed()
     })
     .finally(() => {
       quitConfirmationPending = false
@@ -38,7 +36,7 @@ export function requestQuitConfirmation(openWindow: OpenWindow): boolean {
 }
 
 /** "Keep working" is also what counts when the box is closed. */
-export async function confirmQuitWhileGenerating(message: string, openWindow: OpenWindow): Promise<void> {
+export async function confirmQuitWhileGenerating(message: string): Promise<void> {
   const answer = await showMessageBox(
     {
       kind: 'warning',
@@ -54,10 +52,10 @@ export async function confirmQuitWhileGenerating(message: string, openWindow: Op
   if (answer === 'Quit anyway') {
     quitConfirmed = true
     await quit()
-  } else await reopenIfClosed(openWindow)
+  } else await reopenIfClosed()
 }
 
 /** Closing the last window may have begun the quit. */
-async function reopenIfClosed(openWindow: OpenWindow): Promise<void> {
-  if (!findAppWindow()) await openWindow()
+async function reopenIfClosed(): Promise<void> {
+  if (!findAppWindow()) await createWindow()
 }

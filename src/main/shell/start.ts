@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { startDesktop } from '#desktop/browsers.ts'
-import { endApplication, exit } from '#desktop/life-cycle.ts'
+import { endApplication, exit, isQuitting } from '#desktop/life-cycle.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
 import { initCrashReporting } from '#main/core/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
@@ -15,17 +15,30 @@ export interface StudioStart {
   debuggingPort?: boolean
 }
 
-/** Runs before anything else: settles the data folder, makes sure of being alone, and has the browser started. */
-export async function startStudio({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
-  mkdirSync(userData, { recursive: true })
+/** The way into the studio. Whatever keeps it from starting is told to the user. */
+export async function startStudio(start: StudioStart): Promise<void> {
+  try {
+    await prepareAndLaunch(start)
+  } catch (error) {
+    // Whoever ends the studio while it starts doesn't need to hear that it didn't.
+    if (isQuitting()) return
+    // Apart from the rest of the code, which may be what could not be loaded.
+    const { failStartup } = await import('./startup-dialogs.ts')
+    await failStartup(error)
+  }
+}
+
+/** Settles the data folder, makes sure of being alone, and has the browser started before anything else. */
+async function prepareAndLaunch({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
   setAppEnvironment({ userData, version: manifest.version, packaged })
+  mkdirSync(userData, { recursive: true })
   await initCrashReporting()
   const instance = await claimSingleInstance()
   if (!instance) {
     console.warn('[main] another instance already holds the single-instance lock; exiting')
     exit(0)
   }
-  process.on('SIGINT', endApplication).on('SIGTERM', endApplication)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => endApplication())
   const { ready } = await startDesktop({
     debuggingPort,
     identity: {

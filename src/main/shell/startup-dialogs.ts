@@ -1,13 +1,13 @@
 import { appVersion, userDataPath } from '#desktop/app.ts'
 import { showMessageBox } from '#desktop/dialogs.ts'
-import { exit, restartAfterExit } from '#desktop/life-cycle.ts'
+import { endApplication, restartAfterExit } from '#desktop/life-cycle.ts'
 import { openPath } from '#desktop/shell.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
 import { databaseBackupDir } from '#main/core/database-launch.ts'
 
 /** Tells the user why the studio can't start, and ends it. */
-export async function failStartup(error: unknown): Promise<never> {
+export async function failStartup(error: unknown): Promise<void> {
   captureHandled(error, 'startup')
   for (const window of allWindows()) window.close()
   const reason = error instanceof Error ? error.message : String(error)
@@ -17,7 +17,7 @@ export async function failStartup(error: unknown): Promise<never> {
     // Without a way to ask, the reason stands in the console.
     console.error('[startup]', failure)
   }
-  exit(1)
+  await endApplication(1)
 }
 
 async function offerWaysOut(reason: string): Promise<void> {

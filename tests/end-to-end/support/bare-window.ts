@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setAppEnvironment } from '#desktop/app.ts'
-import { closeDesktop, startDesktop } from '#desktop/browsers.ts'
+import { closeDesktop, openWindow, startDesktop } from '#desktop/browsers.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import { DesktopWindow, type WindowOptions } from '#desktop/windows.ts'
 
@@ -29,7 +29,7 @@ export async function startBareWindows(html: string): Promise<BareWindows> {
     open: async (options) => {
       const window = new DesktopWindow({ width: 800, height: 600, ...options })
       window.guardNavigation((url) => url.startsWith('app://./'))
-      await window.load('app://./index.html')
+      await openWindow(window, 'app://./index.html')
       await pageReady(window)
       return window
     },

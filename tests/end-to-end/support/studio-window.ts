@@ -108,12 +108,12 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
 /** Waits for the window. The browser writes the port that it chose into its profile. */
 async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
   const giveUpAt = Date.now() + START_TIMEOUT_MS
-  const port = await until(giveUpAt, studio, () => {
-    const [line] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
-    return line
+  const browser = await until(giveUpAt, studio, async () => {
+    const [port] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
+    // It may still be that of a browser that is just ending.
+    return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined) : undefined
   })
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  return until(giveUpAt, studio, () =>
+  return until(giveUpAt, studio, async () =>
     browser
       .contexts()
       .flatMap((context) => context.pages())
@@ -121,9 +121,13 @@ async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
   )
 }
 
-async function until<T>(giveUpAt: number, studio: ChildProcess, look: () => T | undefined): Promise<T> {
+async function until<T>(
+  giveUpAt: number,
+  studio: ChildProcess,
+  look: () => Promise<T | undefined>,
+): Promise<T> {
   for (;;) {
-    const found = look()
+    const found = await look()
     if (found) return found
     if (Date.now() > giveUpAt || studio.exitCode !== null) throw new Error('Nothing to connect to.')
     await new Promise((resolve) => {

@@ -1,0 +1,8 @@
+import type { WebSocket } from 'ws'
+import { packMessage, type PageMessage } from './message-format.ts'
+
+/** The page may be gone by the time its answer is ready. */
+export function sendMessage(socket: WebSocket, message: PageMessage): void {
+  if (socket.readyState !== socket.OPEN) return
+  for (const frame of packMessage(message)) socket.send(frame)
+}
