@@ -77,8 +77,10 @@ function createKey(): Promise<Buffer> {
 }
 
 async function storeNewKey(): Promise<Buffer> {
-  const key = randomBytes(KEY_BYTES)
-  await keyringEntry().setSecret(key)
+  // Another one may have been stored since it was looked for.
+  const stored = await fetchKey()
+  const key = stored ?? randomBytes(KEY_BYTES)
+  if (!stored) await keyringEntry().setSecret(key)
   loadedKey = Promise.resolve(key)
   return key
 }
