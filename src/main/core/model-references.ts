@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { MAX_INPUT_PIXELS, parserOptions } from '#main/media/encode-for-library.ts'
-import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
 
 export const SVG_RASTER_DENSITY = 384
@@ -35,7 +34,8 @@ export async function encodeReference(path: string): Promise<{ data: Buffer; mim
   const opaque = await opaqueModelReference(bytes, MODEL_IMAGE_MAX_DIMENSION)
   if (opaque) return { data: opaque, mimeType: 'image/jpeg' }
   if (bytes.length <= MODEL_IMAGE_PASSTHROUGH_BYTES) {
-    return { data: bytes, mimeType: mimeTypeForExtension(extname(path) || '.png') }
+    const extension = extname(path).slice(1).toLowerCase() || 'png'
+    return { data: bytes, mimeType: `image/${extension === 'jpg' ? 'jpeg' : extension}` }
   }
   const fitted = fitInside((await openImage(bytes)).autoOrient(), MODEL_IMAGE_MAX_DIMENSION)
   return { data: await toModelJpeg(fitted), mimeType: 'image/jpeg' }
