@@ -40,8 +40,11 @@ export function startDrawing(given: PatternRecipe, wrapMarks: boolean): Drawing 
     extra,
     weight,
     inks: (recipe.colors.length > 0 ? recipe.colors : ['#000000']).map(escapeXmlAttribute),
-    mark: (center, reach, write) =>
-      wrapMarks ? wrapped(center.x, center.y, reach, W, H, write) : write(center),
+    mark: (center, reach, write) => {
+      // Wild marks may have been moved by more than a tile.
+      const [x, y] = [center.x - Math.floor(center.x / W) * W, center.y - Math.floor(center.y / H) * H]
+      return wrapMarks ? wrapped(x, y, reach, W, H, write) : write({ x, y })
+    },
   }
 }
 
