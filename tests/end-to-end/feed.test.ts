@@ -8,6 +8,7 @@ import { closeDatabase } from '#main/core/database.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
 
@@ -69,10 +70,12 @@ test('a logo takes the colours that the user chooses, on screen and on disk', as
   const drawer = page.getByRole('dialog', { name: 'File details' })
   await drawer.getByLabel('Logo').fill('#12ab34')
   await drawer.locator(`img[src*="${encodeURIComponent('#12ab34')}"]`).waitFor()
-  await page.waitForFunction(async (name) => {
-    const file = await window.appBridge.readMediaFileBytes(name)
-    return file.ok && new TextDecoder().decode(file.data).includes('#12ab34')
-  }, 'brand-logo-mark.svg')
+  await until(() =>
+    page.evaluate(async () => {
+      const file = await window.appBridge.readMediaFileBytes('brand-logo-mark.svg')
+      return file.ok && new TextDecoder().decode(file.data).includes('#12ab34')
+    }),
+  )
   await drawer.getByRole('button', { name: 'Image actions' }).hover()
   await page.getByRole('menu').waitFor()
   await page.keyboard.press('Escape')

@@ -1,11 +1,6 @@
-import { setImmediate } from 'node:timers/promises'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
-
-/** Waits for what happens in the background. The test's own deadline ends a wait in vain. */
-export async function until(happened: () => boolean): Promise<void> {
-  while (!happened()) await setImmediate()
-}
+import { until } from './until.ts'
 
 /** The records of these jobs once none of them is in progress any more. */
 export async function finishedRecords(jobIds: string[]): Promise<GenerationRecord[]> {

@@ -22,7 +22,7 @@ import { isFavorite, migrateFavorites, setFavorite } from '#main/media/favorites
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { insertRow } from '../../support/generated-images.ts'
-import { until } from '../../support/generations.ts'
+import { until } from '../../support/until.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()

@@ -17,7 +17,8 @@ import { OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation-rules
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { DECISIONS_ROUTE, decisionAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
-import { finishedRecords, until } from '../../support/generations.ts'
+import { finishedRecords } from '../../support/generations.ts'
+import { until } from '../../support/until.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'

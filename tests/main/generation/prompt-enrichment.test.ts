@@ -14,7 +14,7 @@ import {
   STAND_IN_KEY,
 } from '#stand-ins/openrouter.ts'
 import { readChatRequest } from '../../support/chat-requests.ts'
-import { until } from '../../support/generations.ts'
+import { until } from '../../support/until.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
