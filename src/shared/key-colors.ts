@@ -1,12 +1,13 @@
+import type { Rgb } from './colors.ts'
+
 export const KEY_COLOR_NAMES = ['magenta', 'green', 'blue', 'yellow'] as const
 export type KeyColorName = (typeof KEY_COLOR_NAMES)[number]
-export type Rgb = readonly [red: number, green: number, blue: number]
 
 export const KEY_COLORS: Record<KeyColorName, Rgb> = {
-  magenta: [255, 0, 255],
-  green: [0, 255, 0],
-  blue: [0, 0, 255],
-  yellow: [255, 255, 0],
+  magenta: { r: 255, g: 0, b: 255 },
+  green: { r: 0, g: 255, b: 0 },
+  blue: { r: 0, g: 0, b: 255 },
+  yellow: { r: 255, g: 255, b: 0 },
 }
 
 export const KEY_COLOR_HEX: Record<KeyColorName, string> = {
@@ -32,9 +33,10 @@ export function normalizeKeyColorName(value: unknown): KeyColorName {
 
 /** Asks an image model for a background that can be keyed out afterwards. */
 export function transparentBackgroundDirective(color: KeyColorName = 'magenta'): string {
+  const { r, g, b } = KEY_COLORS[color]
   return [
     'CRITICAL BACKGROUND REQUIREMENT — this overrides any background, setting, scenery or environment described above.',
-    `Place the subject against one perfectly flat, uniform, fully saturated ${color} background: exact RGB ${KEY_COLORS[color].join(', ')} (${KEY_COLOR_HEX[color]}).`,
+    `Place the subject against one perfectly flat, uniform, fully saturated ${color} background: exact RGB ${r}, ${g}, ${b} (${KEY_COLOR_HEX[color]}).`,
     `The ${color} field must be completely even — no gradient, no vignette, no texture, no pattern, no lighting falloff, and no shadow, reflection or contact shadow cast onto it.`,
     'Nothing else may appear in the frame: no floor, no horizon, no props, no scenery.',
     `Keep the whole subject inside the frame with a clear ${color} margin on all four sides, so the background surrounds it completely.`,

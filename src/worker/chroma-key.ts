@@ -1,4 +1,4 @@
-import type { Rgb } from '#shared/key-colors.ts'
+import type { Rgb } from '#shared/colors.ts'
 
 const BORDER_KEYNESS = 0.55
 /** With less of it on the border, the image has no plain background to remove. */
@@ -32,6 +32,9 @@ interface Plane {
   height: number
 }
 
+/** Red, green and blue, as they follow each other in a pixel. */
+type Channels = readonly [number, number, number]
+
 /**
  * Removes a plain background of a known colour. `matte` says where the subject surely is; everywhere else the
  * colours decide. Answers null when the border isn't mostly background.
@@ -63,22 +66,20 @@ export function chromaKey(
       removePlate(keyed.rgb, pixel, plate, alpha / 255)
     }
   }
-  return { ...keyed, borderCoverage: coverage, plate }
+  const [r, g, b] = plate
+  return { ...keyed, borderCoverage: coverage, plate: { r, g, b } }
 }
 
 /** How much a colour looks like the key, from 0 to 1. */
 export function keynessFn(keyColor: Rgb): (red: number, green: number, blue: number) => number {
-  const [first, second, last] = [0, 1, 2].toSorted((a, b) => keyColor[b]! - keyColor[a]!) as [
-    number,
-    number,
-    number,
-  ]
-  const twoHigh = keyColor[second]! > (keyColor[first]! + keyColor[last]!) / 2
-  const contrast = (color: Rgb) =>
+  const key: Channels = [keyColor.r, keyColor.g, keyColor.b]
+  const [first = 0, second = 0, last = 0] = [0, 1, 2].toSorted((a, b) => key[b]! - key[a]!)
+  const twoHigh = key[second]! > (key[first]! + key[last]!) / 2
+  const contrast = (color: Channels) =>
     twoHigh
       ? Math.min(color[first]!, color[second]!) - color[last]!
       : color[first]! - Math.max(color[second]!, color[last]!)
-  const span = contrast(keyColor)
+  const span = contrast(key)
   const scale = span > 0 ? 1 / span : 0
   return (red, green, blue) => clamp(contrast([red, green, blue]) * scale, 1)
 }
@@ -97,7 +98,7 @@ function surveyBorder(
   rgb: Uint8Array,
   keyness: Float32Array,
   { width, height }: Plane,
-): { coverage: number; plate: Rgb } {
+): { coverage: number; plate: Channels } {
   const histograms = [new Uint32Array(256), new Uint32Array(256), new Uint32Array(256)] as const
   let total = 0
   let background = 0
@@ -152,7 +153,7 @@ function withoutHoles(
   core: Uint8Array,
   rgb: Uint8Array,
   keyness: Float32Array,
-  plate: Rgb,
+  plate: Channels,
   { width, height }: Plane,
 ): Uint8Array {
   const area = core.reduce((sum, pixel) => sum + pixel, 0)
@@ -190,7 +191,7 @@ function cleanNeighbourMean(
   core: Uint8Array,
   keyness: Float32Array,
   { width, height }: Plane,
-): Rgb | null {
+): Channels | null {
   const x = pixel % width
   const y = Math.floor(pixel / width)
   let count = 0
@@ -212,7 +213,7 @@ function cleanNeighbourMean(
   return count < SPILL_MIN_CLEAN ? null : [sum[0] / count, sum[1] / count, sum[2] / count]
 }
 
-function moveToward(rgb: Uint8Array, pixel: number, color: Rgb, share: number): void {
+function moveToward(rgb: Uint8Array, pixel: number, color: Channels, share: number): void {
   for (let channel = 0; channel < 3; channel += 1) {
     const value = rgb[pixel * 3 + channel]!
     rgb[pixel * 3 + channel] = clamp(Math.round(value + (color[channel]! - value) * share), 255)
@@ -220,7 +221,7 @@ function moveToward(rgb: Uint8Array, pixel: number, color: Rgb, share: number): 
 }
 
 /** What the pixel's own colour was before the background shone through. */
-function removePlate(rgb: Uint8Array, pixel: number, plate: Rgb, opacity: number): void {
+function removePlate(rgb: Uint8Array, pixel: number, plate: Channels, opacity: number): void {
   for (let channel = 0; channel < 3; channel += 1) {
     const own = (rgb[pixel * 3 + channel]! - (1 - opacity) * plate[channel]!) / opacity
     rgb[pixel * 3 + channel] = clamp(Math.round(own), 255)

@@ -1,7 +1,8 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp from 'sharp'
+import type { Rgb } from '#shared/colors.ts'
 import { chromaKey } from './chroma-key.ts'
-import type { WorkerImage, WorkerRunRequest } from './messages.ts'
+import type { WorkerImage } from './messages.ts'
 import { readPixels } from './pixels.ts'
 import { getSession, runOnImage } from './sessions.ts'
 import { alphaBounds, cropBox, grow, type Box } from './subject-box.ts'
@@ -31,22 +32,25 @@ interface Picture {
   height: number
 }
 
-export type CutOutRequest = Omit<WorkerRunRequest, 'type' | 'id'>
-
 /** The image as PNG without its background, as transparent as its source was or more. */
-export async function cutOut(request: CutOutRequest): Promise<WorkerImage> {
-  const { data, width, height } = await readPixels(request.sourcePath)
+export async function cutOut(
+  modelPath: string,
+  sourcePath: string,
+  autoCrop: boolean,
+  refine: boolean,
+  keyColor: Rgb | null,
+): Promise<WorkerImage> {
+  const { data, width, height } = await readPixels(sourcePath)
   const source = prepareCutOutSource(data)
-  const session = await getSession(request.modelPath)
-  const picture = { rgb: source.rgb, width, height }
-  const matte = await matteOf(session, picture, request.refine)
-  const keyed = request.keyColor && chromaKey(source.rgb, width, height, request.keyColor, matte)
+  const session = await getSession(modelPath)
+  const matte = await matteOf(session, { rgb: source.rgb, width, height }, refine)
+  const keyed = keyColor && chromaKey(source.rgb, width, height, keyColor, matte)
   const alpha = keyed ? keyed.alpha : matte
   limitSourceAlpha(alpha, source.alpha)
   const subject = alphaBounds(alpha, width, height)
   const rgba = joinAlpha(keyed ? keyed.rgb : source.rgb, alpha)
   const image = sharp(rgba, { raw: { width, height, channels: 4 } })
-  if (request.autoCrop && subject) image.extract(cropBox(subject, width, height))
+  if (autoCrop && subject) image.extract(cropBox(subject, width, height))
   const encoded = await image.png().toBuffer({ resolveWithObject: true })
   return { png: encoded.data, width: encoded.info.width, height: encoded.info.height }
 }
@@ -100,14 +104,16 @@ async function matteOf(session: InferenceSession, picture: Picture, refine: bool
   return matte
 }
 
-async function matteWhole(session: InferenceSession, picture: Picture): Promise<Uint8Array> {
-  return stretchMatte(await inferMatte(session, picture), picture.width, picture.height)
+async function matteWhole(session: InferenceSession, { rgb, width, height }: Picture): Promise<Uint8Array> {
+  return stretchMatte(await inferMatte(session, rgb, width, height), width, height)
 }
 
 /** The network's matte: a square of `INPUT_SIDE`, whatever the shape of the picture. */
 export async function inferMatte(
   session: InferenceSession,
-  { rgb, width, height }: Picture,
+  rgb: Uint8Array,
+  width: number,
+  height: number,
 ): Promise<Uint8Array> {
   const square = await sharp(rgb, { raw: { width, height, channels: 3 } })
     .resize(INPUT_SIDE, INPUT_SIDE, { fit: 'fill' })

@@ -5,7 +5,10 @@ import { upscale } from './upscale.ts'
 
 /** Starts the job at once: whoever asks sends one at a time. */
 export function handleRequest(request: WorkerRequest): void {
-  if (request.type === 'run') void reply(request.id, cutOut(request))
+  if (request.type === 'run') {
+    const { modelPath, sourcePath, autoCrop, refine, keyColor } = request
+    void reply(request.id, cutOut(modelPath, sourcePath, autoCrop, refine, keyColor))
+  }
   if (request.type === 'upscale') {
     const loadSession = () => getUpscaleSession(request.modelPath)
     void reply(request.id, upscale(request.sourcePath, request.scale, loadSession))

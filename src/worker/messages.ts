@@ -1,4 +1,4 @@
-import type { Rgb } from '#shared/key-colors.ts'
+import type { Rgb } from '#shared/colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 
 /** Remove the background of an image file. */

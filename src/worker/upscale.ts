@@ -13,32 +13,32 @@ const UPSCALE_TILE = 192
 /** Near its edges a tile lacks surroundings, so neighbours overlap and meet in the middle of the overlap. */
 const UPSCALE_OVERLAP = 16
 
-/** The upright colours of the image, three bytes a pixel. */
 interface UpscaleSource {
-  path: string
+  /** The file, to be read upright. */
+  image: Sharp
   hasAlpha: boolean
+  /** Its colours, three bytes a pixel. */
   rgb: Uint8Array
   width: number
   height: number
 }
 
-/** Made once and used again for each tile. */
+/** Made once for an image and used again for each of its tiles. */
 interface TileWorkspace {
-  width: number
-  height: number
-  columns: TilePart[]
-  rows: TilePart[]
+  tileW: number
+  tileH: number
+  pixels: number
+  /** The same of what the network answers. */
+  modelW: number
+  modelH: number
+  modelPixels: number
+  /** Where the columns and rows of tiles start in the source. */
+  xs: number[]
+  ys: number[]
   /** What the network gets: planes of red, green and blue. */
-  planes: Float32Array
-  /** What it answered, as pixels. */
-  rgb: Uint8Array
-}
-
-/** Where a tile starts in the source, and which part of it reaches the result, counted from its own start. */
-interface TilePart {
-  start: number
-  from: number
-  to: number
+  input: Float32Array
+  /** What it answered, three bytes a pixel. */
+  tileRgb: Uint8Array
 }
 
 /** The image, two or four times as large, encoded to fit the library. */
@@ -52,15 +52,15 @@ export async function upscale(
   const width = source.width * scale
   const height = source.height * scale
   const rgb = new Uint8Array(width * height * 3)
-  const workspace = createTileWorkspace(source)
-  for (const row of workspace.rows) {
-    for (const column of workspace.columns) {
+  const workspace = createTileWorkspace(source.width, source.height)
+  for (const row of workspace.ys.keys()) {
+    for (const column of workspace.xs.keys()) {
       fillTileInput(source, workspace, column, row)
       const tile = await inferUpscaleTile(session, workspace, scale)
-      copyUpscaleTile(tile, workspace.width * scale, rgb, width, scaled(column, scale), scaled(row, scale))
+      copyUpscaleTile(tile, rgb, width, workspace, { column, row, scale })
     }
   }
-  const image = await composeUpscaleAlpha(rgb, source, width, height)
+  const image = await composeUpscaleAlpha(rgb, source.image, width, height, source.hasAlpha)
   const { data, format } = await encodeForLibrary(image, source.hasAlpha).catch(() => {
     throw new Error('The upscaled image is too large to save. Pick ×2 or a smaller image.')
   })
@@ -68,39 +68,41 @@ export async function upscale(
 }
 
 export async function readUpscaleSource(path: string, scale: UpscaleScale): Promise<UpscaleSource> {
-  const { width: storedWidth, height: storedHeight, hasAlpha } = await sharp(path).metadata()
-  const longestSide = Math.max(storedWidth, storedHeight)
+  const image = sharp(path).autoOrient()
+  const stored = await image.metadata()
+  const longestSide = Math.max(stored.width, stored.height)
   if (!longestSide) throw new Error('Could not read the image size.')
   if (longestSide * scale > UPSCALE_MAX_SIDE) {
     throw new Error(
       `The result would be ${longestSide * scale} px wide, over the ${UPSCALE_MAX_SIDE} px limit. Pick ×2 or a smaller image.`,
     )
   }
-  const { data, info } = await sharp(path)
-    .autoOrient()
+  const { data, info } = await image
+    .clone()
     .removeAlpha()
     .toColourspace('srgb')
     .raw({ depth: 'uchar' })
     .toBuffer({ resolveWithObject: true })
-  return { path, hasAlpha, rgb: data, width: info.width, height: info.height }
+  return { image, hasAlpha: stored.hasAlpha, rgb: data, width: info.width, height: info.height }
 }
 
-export function createTileWorkspace(source: { width: number; height: number }): TileWorkspace {
-  const width = Math.min(source.width, UPSCALE_TILE)
-  const height = Math.min(source.height, UPSCALE_TILE)
+export function createTileWorkspace(width: number, height: number): TileWorkspace {
+  const tileW = Math.min(width, UPSCALE_TILE)
+  const tileH = Math.min(height, UPSCALE_TILE)
+  const pixels = tileW * tileH
+  const modelPixels = pixels * ESRGAN_FACTOR ** 2
   return {
-    width,
-    height,
-    columns: tileParts(source.width, width),
-    rows: tileParts(source.height, height),
-    planes: new Float32Array(3 * width * height),
-    rgb: new Uint8Array(3 * width * height * ESRGAN_FACTOR ** 2),
+    tileW,
+    tileH,
+    pixels,
+    modelW: tileW * ESRGAN_FACTOR,
+    modelH: tileH * ESRGAN_FACTOR,
+    modelPixels,
+    xs: tileStarts(width, tileW),
+    ys: tileStarts(height, tileH),
+    input: new Float32Array(3 * pixels),
+    tileRgb: new Uint8Array(3 * modelPixels),
   }
-}
-
-function tileParts(length: number, tileSide: number): TilePart[] {
-  const starts = tileStarts(length, tileSide)
-  return starts.map((start, index) => ({ start, ...keptSpan(starts, index, tileSide) }))
 }
 
 /** Where the tiles along one side of the image start. The last one ends exactly at its edge. */
@@ -110,7 +112,7 @@ export function tileStarts(length: number, tileSide: number): number[] {
   return [...starts, length - tileSide]
 }
 
-/** The part of a tile that reaches the result, up to the seams with its neighbours. */
+/** The part of a tile that reaches the result, counted from its own start, up to the seams with its neighbours. */
 export function keptSpan(starts: number[], index: number, tileSide: number): { from: number; to: number } {
   const start = starts[index]!
   const seamBefore = (tile: number) => Math.floor((starts[tile - 1]! + tileSide + starts[tile]!) / 2)
@@ -122,18 +124,16 @@ export function keptSpan(starts: number[], index: number, tileSide: number): { f
 
 export function fillTileInput(
   source: UpscaleSource,
-  tile: TileWorkspace,
-  column: TilePart,
-  row: TilePart,
+  { tileW, tileH, pixels, xs, ys, input }: TileWorkspace,
+  column: number,
+  row: number,
 ): void {
-  const { planes, width, height } = tile
-  const pixels = width * height
-  for (let y = 0; y < height; y += 1) {
-    let from = ((row.start + y) * source.width + column.start) * 3
-    for (let at = y * width; at < (y + 1) * width; at += 1) {
-      planes[at] = source.rgb[from]! / 255
-      planes[at + pixels] = source.rgb[from + 1]! / 255
-      planes[at + 2 * pixels] = source.rgb[from + 2]! / 255
+  for (let y = 0; y < tileH; y += 1) {
+    let from = ((ys[row]! + y) * source.width + xs[column]!) * 3
+    for (let at = y * tileW; at < (y + 1) * tileW; at += 1) {
+      input[at] = source.rgb[from]! / 255
+      input[at + pixels] = source.rgb[from + 1]! / 255
+      input[at + 2 * pixels] = source.rgb[from + 2]! / 255
       from += 3
     }
   }
@@ -142,19 +142,17 @@ export function fillTileInput(
 /** The enlarged tile as pixels. At scale 4 it is the workspace's own buffer, good until the next tile. */
 export async function inferUpscaleTile(
   session: InferenceSession,
-  tile: TileWorkspace,
+  { tileW, tileH, modelW, modelH, input, tileRgb }: TileWorkspace,
   scale: UpscaleScale,
 ): Promise<Uint8Array> {
-  const output = await runOnImage(session, tile.planes, tile.width, tile.height)
-  if (!output || output.length < tile.rgb.length) throw new Error('Model returned no usable image.')
-  interleave(output, tile.rgb)
+  const output = await runOnImage(session, input, tileW, tileH)
+  if (!output || output.length < tileRgb.length) throw new Error('Model returned no usable image.')
+  interleave(output, tileRgb)
   // Left to the garbage collector, the outputs of many tiles would pile up beside the picture.
   if (output.buffer instanceof ArrayBuffer) output.buffer.transfer(0)
-  if (scale === ESRGAN_FACTOR) return tile.rgb
-  const width = tile.width * ESRGAN_FACTOR
-  const height = tile.height * ESRGAN_FACTOR
-  return sharp(tile.rgb, { raw: { width, height, channels: 3 } })
-    .resize(tile.width * scale, tile.height * scale, { fit: 'fill' })
+  if (scale === ESRGAN_FACTOR) return tileRgb
+  return sharp(tileRgb, { raw: { width: modelW, height: modelH, channels: 3 } })
+    .resize(tileW * scale, tileH * scale, { fit: 'fill' })
     .raw()
     .toBuffer()
 }
@@ -171,37 +169,37 @@ function interleave(planes: Float32Array, rgb: Uint8Array): void {
 
 export function copyUpscaleTile(
   tile: Uint8Array,
-  tileWidth: number,
   output: Uint8Array,
   outputWidth: number,
-  column: TilePart,
-  row: TilePart,
+  { tileW, tileH, xs, ys }: TileWorkspace,
+  { column, row, scale }: { column: number; row: number; scale: UpscaleScale },
 ): void {
-  for (let y = row.from; y < row.to; y += 1) {
-    const line = tile.subarray((y * tileWidth + column.from) * 3, (y * tileWidth + column.to) * 3)
-    output.set(line, ((row.start + y) * outputWidth + column.start + column.from) * 3)
+  const kept = keptSpan(xs, column, tileW)
+  const keptRows = keptSpan(ys, row, tileH)
+  const left = (xs[column]! + kept.from) * scale
+  for (let y = keptRows.from * scale; y < keptRows.to * scale; y += 1) {
+    const line = y * tileW * scale
+    const pixels = tile.subarray((line + kept.from * scale) * 3, (line + kept.to * scale) * 3)
+    output.set(pixels, ((ys[row]! * scale + y) * outputWidth + left) * 3)
   }
-}
-
-function scaled(part: TilePart, scale: UpscaleScale): TilePart {
-  return { start: part.start * scale, from: part.from * scale, to: part.to * scale }
 }
 
 /** The network knows colours only, so transparency is enlarged beside it. */
 export async function composeUpscaleAlpha(
   rgb: Uint8Array,
-  source: UpscaleSource,
+  source: Sharp,
   width: number,
   height: number,
+  hasAlpha: boolean,
 ): Promise<Sharp> {
   const image = sharp(rgb, { raw: { width, height, channels: 3 } })
-  if (!source.hasAlpha) return image
-  const upright = await sharp(source.path)
-    .autoOrient()
+  if (!hasAlpha) return image
+  const { data, info } = await source
+    .clone()
     .extractChannel('alpha')
     .raw({ depth: 'uchar' })
-    .toBuffer()
-  const alpha = await sharp(upright, { raw: { width: source.width, height: source.height, channels: 1 } })
+    .toBuffer({ resolveWithObject: true })
+  const alpha = await sharp(data, { raw: { width: info.width, height: info.height, channels: 1 } })
     .resize(width, height, { fit: 'fill' })
     .toColourspace('b-w')
     .raw()

@@ -5,7 +5,7 @@ import { inTransaction } from '#main/core/database.ts'
 import { migrateAppSettings } from '#main/core/settings.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites, setFavorite } from '#main/media/favorites.ts'
-import { STATUS_CONCURRENCY } from '#main/media/file-statuses.ts'
+import { MEDIA_STAT_CONCURRENCY } from '#main/media/file-statuses.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { listMediaFiles } from '#main/media/media-listing.ts'
 import { migrateMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
@@ -40,7 +40,7 @@ function fillLibrary(): void {
 async function readStatuses(): Promise<void> {
   const entries = (await readdir(folder, { withFileTypes: true })).values()
   await Promise.all(
-    Array.from({ length: STATUS_CONCURRENCY }, async () => {
+    Array.from({ length: MEDIA_STAT_CONCURRENCY }, async () => {
       for (const entry of entries) await lstat(join(folder, entry.name))
     }),
   )

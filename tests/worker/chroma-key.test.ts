@@ -1,18 +1,27 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { KEY_COLORS, type Rgb } from '#shared/key-colors.ts'
+import { KEY_COLORS } from '#shared/key-colors.ts'
 import { chromaKey, keynessFn } from '#worker/chroma-key.ts'
+
+type Channels = [number, number, number]
 
 const WIDTH = 240
 const HEIGHT = 200
-const PLATE: Rgb = [250, 8, 245]
-const COAT: Rgb = [40, 120, 60]
+const PLATE: Channels = [250, 8, 245]
+const COAT: Channels = [40, 120, 60]
 
 /** A figure in a green coat on a backdrop that is not quite magenta, with what usually goes wrong on it. */
 function paintFigure() {
   const rgb = new Uint8Array(WIDTH * HEIGHT * 3)
   const matte = new Uint8Array(WIDTH * HEIGHT)
-  const fill = (left: number, top: number, width: number, height: number, color: Rgb, alpha?: number) => {
+  const fill = (
+    left: number,
+    top: number,
+    width: number,
+    height: number,
+    color: Channels,
+    alpha?: number,
+  ) => {
     for (let y = top; y < top + height; y += 1) {
       for (let x = left; x < left + width; x += 1) {
         rgb.set(color, (y * WIDTH + x) * 3)
@@ -25,7 +34,7 @@ function paintFigure() {
   return { rgb, matte, fill }
 }
 
-function keyed({ rgb, matte }: ReturnType<typeof paintFigure>, color: Rgb = KEY_COLORS.magenta) {
+function keyed({ rgb, matte }: ReturnType<typeof paintFigure>, color = KEY_COLORS.magenta) {
   const result = chromaKey(rgb, WIDTH, HEIGHT, color, matte)
   const at = (x: number, y: number) => y * WIDTH + x
   return {
@@ -39,7 +48,7 @@ test('the backdrop goes, the figure stays, and a magenta shirt is part of it', (
   const scene = paintFigure()
   scene.fill(90, 60, 50, 50, [255, 0, 255])
   const { result, alpha, color } = keyed(scene)
-  assert.deepEqual(result?.plate, PLATE)
+  assert.deepEqual(result?.plate, { r: 250, g: 8, b: 245 })
   assert.equal(alpha(5, 5), 0)
   assert.equal(alpha(60, 50), 255)
   assert.equal(alpha(115, 85), 255)
@@ -58,17 +67,17 @@ test('a small gap inside the figure opens when the backdrop shows through it', (
 
 test('a soft edge loses the pink behind it, and a pink glow on solid parts is painted over', () => {
   const scene = paintFigure()
-  const half = COAT.map((value, channel) => Math.round((value + PLATE[channel]!) / 2)) as unknown as Rgb
+  const half = COAT.map((value, channel) => Math.round((value + PLATE[channel]!) / 2)) as unknown as Channels
   scene.fill(200, 30, 1, 140, half, 128)
   scene.fill(100, 100, 2, 2, half)
   const { alpha, color } = keyed(scene)
   const keyness = keynessFn(KEY_COLORS.magenta)
-  const edge = color(200, 100) as unknown as Rgb
+  const edge = color(200, 100) as unknown as Channels
   assert.ok(keyness(...half) > 0.3)
   assert.equal(keyness(...edge), 0)
   assert.ok(alpha(200, 100)! > 100 && alpha(200, 100)! < 200)
   assert.equal(alpha(100, 100), 255)
-  assert.ok(keyness(...(color(100, 100) as unknown as Rgb)) < 0.2)
+  assert.ok(keyness(...(color(100, 100) as unknown as Channels)) < 0.2)
 })
 
 test('a picture that fills its frame is not keyed', () => {
@@ -78,7 +87,7 @@ test('a picture that fills its frame is not keyed', () => {
 })
 
 test('each key colour is told from its neighbours', () => {
-  const cases: [keyof typeof KEY_COLORS, Rgb, number][] = [
+  const cases: [keyof typeof KEY_COLORS, Channels, number][] = [
     ['magenta', [200, 50, 180], 130 / 255],
     ['green', [90, 200, 100], 100 / 255],
     ['blue', [90, 100, 200], 100 / 255],

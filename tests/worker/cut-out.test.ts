@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp, { type Sharp } from 'sharp'
 import { brokenModel, mattingModel } from '#stand-ins/local-models.ts'
-import { cutOut, type CutOutRequest } from '#worker/cut-out.ts'
+import { cutOut } from '#worker/cut-out.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'lunet-cut-out-'))
 after(() => rmSync(folder, { recursive: true, force: true }))
@@ -23,10 +23,9 @@ function boxInTheSky(): Sharp {
   ])
 }
 
-async function cutOutOf(image: Sharp | Buffer, request: Partial<CutOutRequest> = {}) {
+async function cutOutOf(image: Sharp | Buffer, { autoCrop = false, refine = false, model = modelPath } = {}) {
   writeFileSync(sourcePath, Buffer.isBuffer(image) ? image : await image.png().toBuffer())
-  const options = { modelPath, sourcePath, autoCrop: false, refine: false, keyColor: null, ...request }
-  const { png, width, height } = await cutOut(options)
+  const { png, width, height } = await cutOut(model, sourcePath, autoCrop, refine, null)
   const { data, info } = await sharp(png).raw().toBuffer({ resolveWithObject: true })
   assert.deepEqual([info.width, info.height, info.channels], [width, height, 4])
   return {
@@ -97,7 +96,7 @@ test('what was transparent stays so, and the network sees it on a backdrop that 
 test('a wrong model file or source is a failure', async () => {
   const wrongPath = join(folder, 'wrong.onnx')
   writeFileSync(wrongPath, brokenModel())
-  await assert.rejects(cutOutOf(boxInTheSky(), { modelPath: wrongPath }), {
+  await assert.rejects(cutOutOf(boxInTheSky(), { model: wrongPath }), {
     message: 'Model returned no usable mask.',
   })
   await assert.rejects(cutOutOf(Buffer.from('no image')), /unsupported image format/)

@@ -8,7 +8,7 @@ export interface FileStatus {
   modifiedAt: number
 }
 
-export const STATUS_CONCURRENCY = 32
+export const MEDIA_STAT_CONCURRENCY = 32
 /** With fewer files, starting the threads would take longer than the reading. */
 const FILES_WORTH_THREADS = 2_000
 const THREADS = 4
@@ -20,7 +20,7 @@ const THREAD_PROGRAM = new URL(
 let threads: Worker[] = []
 
 /** Files that are gone meanwhile, and what is no regular file, have no status. */
-export function readFileStatuses(folder: string, names: string[]): Promise<Map<string, FileStatus>> {
+export function statMediaFiles(folder: string, names: string[]): Promise<Map<string, FileStatus>> {
   return names.length < FILES_WORTH_THREADS ? readHere(folder, names) : readInThreads(folder, names)
 }
 
@@ -40,7 +40,7 @@ async function readHere(folder: string, names: string[]): Promise<Map<string, Fi
         })
       }
     })
-  await Promise.all(Array.from({ length: STATUS_CONCURRENCY }, reader))
+  await Promise.all(Array.from({ length: MEDIA_STAT_CONCURRENCY }, reader))
   return statuses
 }
 

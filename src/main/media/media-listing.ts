@@ -13,7 +13,7 @@ import {
 } from '#shared/media-tags.ts'
 import { trimmedText } from '#shared/records.ts'
 import { failureOf } from './failure.ts'
-import { type FileStatus, readFileStatuses } from './file-statuses.ts'
+import { type FileStatus, statMediaFiles } from './file-statuses.ts'
 import { listFavoriteFileNames, pruneFavorites } from './favorites.ts'
 import { getMediaDirectory } from './media-folder.ts'
 import { isMediaFileName } from './media-names.ts'
@@ -34,7 +34,7 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const tags = readMediaTags()
 
     const named = await filterByName(payload?.favoritesOnly ? favorites : [...present], payload)
-    const statuses = await readFileStatuses(folder, named)
+    const statuses = await statMediaFiles(folder, named)
     // An empty file only holds a name: it is being written, or its writer was killed.
     const found = named.filter((name) => statuses.get(name)?.size)
     const untagged = found.filter((name) => !tags.get(name)?.subjects)

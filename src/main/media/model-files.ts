@@ -32,7 +32,7 @@ export function ensureModel(key: ModelKey): Promise<void> {
 }
 
 async function downloadIfMissing(key: ModelKey): Promise<void> {
-  if (!(await isDownloaded(key))) await downloadModel(sourceOf(key), modelPath(key))
+  if (!(await isDownloaded(key))) await downloadModel(key)
 }
 
 /** Rejects when the model is neither here nor to be had. */
@@ -54,12 +54,14 @@ export async function isDownloaded(key: ModelKey): Promise<boolean> {
   )
 }
 
-export async function downloadModel(source: LocalModelSource, target: string): Promise<void> {
+export async function downloadModel(key: ModelKey): Promise<void> {
+  const { url, sha256 } = sourceOf(key)
+  const target = modelPath(key)
   const partial = `${target}.part`
   try {
     await mkdir(dirname(target), { recursive: true })
-    await fetchToFile(source.url, partial)
-    if ((await sha256Of(partial)) !== source.sha256) {
+    await fetchToFile(url, partial)
+    if ((await sha256Of(partial)) !== sha256) {
       throw new Error('Model download is corrupted. Try again.')
     }
     await rename(partial, target)

@@ -1,5 +1,6 @@
+import type { Rgb } from '#shared/colors.ts'
 import type { CutoutQuality } from '#shared/cutout-recipe.ts'
-import { KEY_COLOR, type Rgb } from '#shared/key-colors.ts'
+import { KEY_COLOR } from '#shared/key-colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { resolveMediaFilePath } from './media-folder.ts'

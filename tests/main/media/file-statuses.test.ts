@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
-import { readFileStatuses } from '#main/media/file-statuses.ts'
+import { statMediaFiles } from '#main/media/file-statuses.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'lunet-test-'))
 after(() => rmSync(folder, { recursive: true }))
@@ -18,7 +18,7 @@ test('few and many files are read alike, whatever lies between them', async () =
 
   for (const count of [2, 9_999]) {
     const names = ['first.png', 'folder.png', ...gone(count), 'link.png', 'last.png']
-    const [few, again] = await Promise.all([readFileStatuses(folder, names), readFileStatuses(folder, names)])
+    const [few, again] = await Promise.all([statMediaFiles(folder, names), statMediaFiles(folder, names)])
     assert.deepEqual([...few.keys()].toSorted(), ['first.png', 'last.png'])
     assert.deepEqual(few.get('last.png'), { size: 4, modifiedAt: 5_000 })
     assert.deepEqual(few, again)
