@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { lstat, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
@@ -8,6 +8,7 @@ import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 import { failureOf, type Failure } from './failure.ts'
+import { statMediaFiles } from './file-statuses.ts'
 import {
   DEFAULT_THUMB_FORMAT,
   DEFAULT_THUMB_MAX_DIMENSION,
@@ -130,9 +131,10 @@ function sha256(data: Uint8Array | string): string {
 
 /** The same text for the same content, whatever the order of its keys. */
 export function stableJson(value: unknown): string {
-  return JSON.stringify(value, (_key, part: unknown) =>
-    isRecord(part) ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1))) : part,
-  )
+  if (Array.isArray(value)) return `[${value.map(stableJson).join(',')}]`
+  if (!isRecord(value)) return JSON.stringify(value)
+  const keys = Object.keys(value).toSorted()
+  return `{${keys.map((key) => `${JSON.stringify(key)}:${stableJson(value[key])}`).join(',')}}`
 }
 
 /** The decoder is only needed when the note beside the thumbnail is missing or speaks of another file. */
@@ -208,7 +210,8 @@ export async function deleteImageThumbnailsForPath(path: string): Promise<void> 
 
 export async function clearImageThumbnailCache(): Promise<{ ok: true } | Failure> {
   try {
-    await rm(thumbnailFolder(), { recursive: true, force: true })
+    // A thumbnail that is written meanwhile keeps the folder from being removed at once.
+    await rm(thumbnailFolder(), { recursive: true, force: true, maxRetries: 5 })
     return { ok: true }
   } catch (error) {
     return failureOf(error)
@@ -218,19 +221,20 @@ export async function clearImageThumbnailCache(): Promise<{ ok: true } | Failure
 export async function getImageTransformCacheInfo(): Promise<
   { ok: true; bytes: number; fileCount: number } | Failure
 > {
-  const info = { ok: true as const, bytes: 0, fileCount: 0 }
   try {
-    for (const entry of await readdir(cacheFolder(), { recursive: true, withFileTypes: true })) {
-      if (!entry.isFile()) continue
-      info.bytes += (await lstat(join(entry.parentPath, entry.name))).size
-      info.fileCount += 1
-    }
+    const folder = cacheFolder()
+    const names = await readdir(folder, { recursive: true }).catch(nothingIfMissing)
+    const files = await statMediaFiles(folder, names)
+    const bytes = files.values().reduce((sum, { size }) => sum + size, 0)
+    return { ok: true, bytes, fileCount: files.size }
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-      return failureOf(error)
-    }
+    return failureOf(error)
   }
-  return info
+}
+
+function nothingIfMissing(error: NodeJS.ErrnoException): string[] {
+  if (error.code === 'ENOENT') return []
+  throw error
 }
 
 export async function rebuildImageThumbnailCacheForDirectory(
