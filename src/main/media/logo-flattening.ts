@@ -53,7 +53,7 @@ export function readShapes(rootTag: string, body: string): LogoShape[] | null {
   for (const [tag, name = ''] of rewriteSvgBlocks(body, IGNORED_BLOCKS, () => '').matchAll(
     /<([a-z][^\s/<>]*)[^<>]*>/gi,
   )) {
-    if (/^<g\s*>$/i.test(tag)) continue
+    if (/^<g\s*\/?>$/i.test(tag)) continue
     if (name.toLowerCase() !== 'path' || VEILS.some((veil) => readPaint(tag, veil))) return null
     if ((readPaint(tag, 'stroke') ?? 'none').toLowerCase() !== 'none') return null
     const fill = (readPaint(tag, 'fill') ?? BLACK).toLowerCase()
