@@ -66,9 +66,10 @@ test('two hundred calls at once go out twenty at a time, each with its own row',
 
 test('after a crash in the middle every call still has its row and a cost', async () => {
   const process = startCalls()
-  while (answered.size < CALLS / 2) await wait(1)
+  const ended = once(process, 'exit')
+  while (answered.size < CALLS / 2 && process.exitCode === null) await wait(1)
   process.kill('SIGKILL')
-  await once(process, 'exit')
+  await ended
 
   const { completed = 0, processing = 0 } = rowsBy('status')
   assert.ok(completed > 0 && processing > 0 && completed + processing === CALLS)
