@@ -6,8 +6,8 @@ export interface TestCounts {
   failed: number
 }
 
-/** A file that hangs fails instead of holding up all others. */
-const FILE_TIMEOUT_MS = 5 * 60_000
+/** For one test: what hangs fails instead of holding up all others. Waits inside a test end earlier and say why. */
+const TEST_TIMEOUT_MS = 3 * 60_000
 
 /** Runs each file in a process of its own and prints how it went. */
 export function runTestFiles(files: string[], concurrency: number): Promise<TestCounts> {
@@ -15,8 +15,11 @@ export function runTestFiles(files: string[], concurrency: number): Promise<Test
   return new Promise((resolve) => {
     let counts: TestCounts = { passed: 0, failed: 0 }
     const opensWindows = files.some((file) => file.includes('end-to-end'))
-    const execArgv = opensWindows ? ['--import', './scripts/own-display.ts'] : []
-    const results = run({ files, concurrency, execArgv, timeout: FILE_TIMEOUT_MS })
+    const execArgv = ['file-deadline.ts', ...(opensWindows ? ['own-display.ts'] : [])].flatMap(
+      (preparation) => ['--import', `./scripts/${preparation}`],
+    )
+    // A file is done with its last test, whatever a test that failed has left running.
+    const results = run({ files, concurrency, execArgv, timeout: TEST_TIMEOUT_MS, forceExit: true })
     results.on('test:summary', (summary) => {
       if (summary.file) return
       counts = { passed: summary.counts.passed, failed: summary.counts.failed + summary.counts.cancelled }

@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict'
-import { once } from 'node:events'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
@@ -13,7 +12,10 @@ test('an update is found, fetched and announced, and the restart runs it', async
   const { home, program } = installPackage()
   const mark = join(home, 'started')
   // The new version only has to show that it was started.
-  feed.offer('99.0.0', { node: `#!/bin/sh\necho "$@" > ${mark}\n`, 'app/main.js': '' })
+  feed.offer('99.0.0', {
+    node: `#!/bin/sh\necho "$@" > ${mark}.new && mv ${mark}.new ${mark}\n`,
+    'app/main.js': '',
+  })
   const studio = await openStudioWindow({
     program,
     variables: { LUNET_UPDATE_FEED: feed.origin, LUNET_UPDATE_PUBLIC_KEY: feed.publicKey },
@@ -31,9 +33,8 @@ test('an update is found, fetched and announced, and the restart runs it', async
     version: '99.0.0',
   })
 
-  const ended = once(studio.process, 'exit')
   await studio.page.evaluate(() => void window.appBridge.installAppUpdate())
-  assert.deepEqual(await ended, [0, null])
+  assert.equal(await studio.ended, 0)
   await until(() => existsSync(mark))
   assert.match(readFileSync(mark, 'utf8'), /versions\/99\.0\.0\/app\/main\.js/)
 })

@@ -1,9 +1,7 @@
 import assert from 'node:assert/strict'
-import { once } from 'node:events'
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, test, type TestContext } from 'node:test'
+import { test, type TestContext } from 'node:test'
 import sharp from 'sharp'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { insertBrandPatterns, setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
@@ -15,15 +13,9 @@ import { migrateStores } from '#main/shell/migrations.ts'
 import type { Brand } from '#shared/brands.ts'
 import { fallbackProposals } from '#shared/pattern-proposals.ts'
 import { moodImage } from '../support/brands.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
-const [home, elsewhere] = [newDataFolder(), newDataFolder()]
-
-function newDataFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'lunet-brands-'))
-  after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
-  return folder
-}
+const [home, elsewhere] = [privateFolder(), privateFolder()]
 
 async function openWindow(context: TestContext, dataFolder: string): Promise<StudioWindow> {
   const studio = await openStudioWindow({ dataFolder })
@@ -76,7 +68,7 @@ test('a brand comes whole through a crash and on to another installation', async
   })
   const before = await readBrand(studio, created.id)
   studio.process.kill('SIGKILL')
-  if (studio.process.exitCode === null) await once(studio.process, 'exit')
+  await studio.ended
 
   const next = await openWindow(context, home)
   const settled = await readBrand(next, created.id)

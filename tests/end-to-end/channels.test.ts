@@ -9,7 +9,7 @@ before(async () => {
   studio = await openStudioWindow({ variables: admin.environment })
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await admin.close()
 })
 

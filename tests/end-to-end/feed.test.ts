@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Page } from 'playwright-core'
@@ -10,12 +9,12 @@ import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="#000000" d="M8 8h24v24H8z"/></svg>`
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-feed-'))
+const dataFolder = privateFolder()
 const consoleErrors: string[] = []
 let studio: StudioWindow
 let page: Page
@@ -27,14 +26,12 @@ before(async () => {
   closeDatabase()
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
-  page.setDefaultTimeout(15_000)
   page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
   page.on('pageerror', (error) => consoleErrors.push(error.message))
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const tiles = () => page.getByRole('button', { name: 'Open image details' })

@@ -1,18 +1,15 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
-import { openStudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-first-run-'))
+const dataFolder = privateFolder()
 const start = () => openStudioWindow({ dataFolder, variables: services.environment })
 after(async () => {
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 test('a new user gets from the first screen to a working key and the balance, once', async (context) => {

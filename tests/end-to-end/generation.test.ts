@@ -1,7 +1,5 @@
 import assert from 'node:assert/strict'
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { CutoutPayload } from '#bridge/cutout.ts'
@@ -14,19 +12,18 @@ import { startServices } from '#stand-ins/services.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { dragImage } from './support/drag-image.ts'
 import { readChatRequest } from '../support/chat-requests.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-window-'))
+const dataFolder = privateFolder()
 let studio: StudioWindow
 before(async () => {
   await prepareData(dataFolder, services)
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const REQUEST: GenerationBatchRequest = {
@@ -181,7 +178,7 @@ test('an image that a crash interrupted has failed at the next start, with what 
   )
   assert.ok(started.ok)
   studio.process.kill('SIGKILL')
-  await once(studio.process, 'exit')
+  await studio.ended
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   const image = await studio.page.evaluate(async ([id = '']) => {
     for (;;) {

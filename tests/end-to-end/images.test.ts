@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Locator, Page } from 'playwright-core'
@@ -8,10 +7,10 @@ import sharp from 'sharp'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { dragImage } from './support/drag-image.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-images-'))
+const dataFolder = privateFolder()
 const consoleErrors: string[] = []
 let studio: StudioWindow
 let page: Page
@@ -19,14 +18,12 @@ let page: Page
 before(async () => {
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
-  page.setDefaultTimeout(15_000)
   page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
   page.on('pageerror', (error) => consoleErrors.push(error.message))
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Page } from 'playwright-core'
@@ -9,10 +8,10 @@ import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-library-'))
+const dataFolder = privateFolder()
 const consoleErrors: string[] = []
 let studio: StudioWindow
 let page: Page
@@ -23,15 +22,13 @@ before(async () => {
   closeDatabase()
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
-  page.setDefaultTimeout(10_000)
   page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
   page.on('pageerror', (error) => consoleErrors.push(error.message))
   await page.getByRole('link', { name: 'Library' }).click()
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })

@@ -1,17 +1,14 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Locator, Page } from 'playwright-core'
 import { closeDatabase } from '#main/core/database.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { addReadyBrand } from '../support/brands.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-mentions-'))
+const dataFolder = privateFolder()
 let studio: StudioWindow
 let page: Page
 let field: Locator
@@ -22,14 +19,12 @@ before(async () => {
   closeDatabase()
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
-  page.setDefaultTimeout(10_000)
   field = page.getByPlaceholder('What do you want to create?')
   await page.getByRole('button', { name: 'Choose a brand' }).waitFor()
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 /** Types the trigger, and the name into the list that opens. */

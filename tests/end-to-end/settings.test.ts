@@ -1,16 +1,15 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Page } from 'playwright-core'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-settings-'))
+const dataFolder = privateFolder()
 const consoleErrors: string[] = []
 let studio: StudioWindow
 let page: Page
@@ -20,15 +19,13 @@ before(async () => {
   await start()
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 async function start(): Promise<void> {
   studio = await openStudioWindow({ dataFolder, variables: services.environment })
   page = studio.page
-  page.setDefaultTimeout(10_000)
   page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
   page.on('pageerror', (error) => consoleErrors.push(error.message))
 }

@@ -1,19 +1,12 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { test, type TestContext } from 'node:test'
+import { test } from 'node:test'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
 import { closeDatabase, getDatabase } from '#main/core/database.ts'
-import { openStudioWindow, startStudio } from './support/studio-window.ts'
-
-function dataFolderOf(context: TestContext): string {
-  const folder = mkdtempSync(join(tmpdir(), 'lunet-start-'))
-  context.after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
-  return folder
-}
+import { openStudioWindow, privateFolder, startStudio } from './support/studio-window.ts'
 
 /** Data as another version would have left it. */
 function leaveData(folder: string, sql: string): void {
@@ -33,8 +26,8 @@ function lastVersion(folder: string): unknown {
   return row?.['value']
 }
 
-test('data of a newer version is copied aside and opened only when the user wants it', async (context) => {
-  const dataFolder = dataFolderOf(context)
+test('data of a newer version is copied aside and opened only when the user wants it', async () => {
+  const dataFolder = privateFolder()
   leaveData(dataFolder, OPENED_BY_99)
   const declined = startStudio({ dataFolder })
   assert.equal(await declined.ended, 0)
@@ -47,8 +40,8 @@ test('data of a newer version is copied aside and opened only when the user want
   assert.notEqual(lastVersion(dataFolder), '99.0.0')
 })
 
-test('a migration that fails ends the start with its reason, and changes nothing', async (context) => {
-  const dataFolder = dataFolderOf(context)
+test('a migration that fails ends the start with its reason, and changes nothing', async () => {
+  const dataFolder = privateFolder()
   leaveData(dataFolder, 'CREATE TABLE other (id); CREATE INDEX favorites ON other (id)')
   const studio = startStudio({ dataFolder, answers: ['Open data folder'] })
   assert.equal(await studio.ended, 1)
@@ -63,7 +56,7 @@ test('a migration that fails ends the start with its reason, and changes nothing
 })
 
 test('quitting while images are made asks first; images cut off by it are settled later', async (context) => {
-  const dataFolder = dataFolderOf(context)
+  const dataFolder = privateFolder()
   const studio = await openStudioWindow({ dataFolder })
   context.after(() => studio.close())
   setAppEnvironment({ userData: dataFolder, version: '1.0.0', packaged: true })

@@ -10,7 +10,7 @@ before(async () => {
   studio = await openStudioWindow({ variables: services.environment })
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
 })
 

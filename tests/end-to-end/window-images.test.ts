@@ -18,6 +18,8 @@ after(() => studio?.close())
 
 test('a right click on a thumbnail copies the image in full size', async () => {
   const { page } = studio
+  // The first screen takes the keyboard when it appears, also from a menu.
+  await page.locator('h1:focus').waitFor()
   await page.evaluate(async () => {
     const image = new Image()
     image.id = 'thumbnail'

@@ -1,14 +1,11 @@
 import assert from 'node:assert/strict'
 import { execFileSync, spawnSync } from 'node:child_process'
-import { once } from 'node:events'
-import { existsSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, test, type TestContext } from 'node:test'
-import { openStudioWindow, STUDIO, type StudioWindow } from './support/studio-window.ts'
+import { test, type TestContext } from 'node:test'
+import { openStudioWindow, privateFolder, STUDIO, type StudioWindow } from './support/studio-window.ts'
 
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-life-'))
-after(() => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }))
+const dataFolder = privateFolder()
 
 async function openWindow(context: TestContext): Promise<StudioWindow> {
   const studio = await openStudioWindow({ dataFolder })
@@ -21,8 +18,9 @@ function browserOf(studio: StudioWindow): number {
   return Number(String(children).split('\n')[0])
 }
 
+/** What nobody has reaped yet still has its number, but no program. */
 async function gone(pid: number): Promise<void> {
-  while (existsSync(`/proc/${pid}`)) {
+  while (existsSync(`/proc/${pid}/exe`)) {
     await new Promise((resolve) => {
       setTimeout(resolve, 20)
     })
@@ -45,8 +43,7 @@ test('a killed studio leaves no browser behind and starts again', async (context
 test('a studio whose browser was killed ends', async (context) => {
   const studio = await openWindow(context)
   process.kill(browserOf(studio), 'SIGKILL')
-  const [code] = await once(studio.process, 'exit')
-  assert.equal(code, 0)
+  assert.equal(await studio.ended, 0)
 })
 
 test('a second start leaves the running studio alone', async (context) => {
@@ -54,6 +51,7 @@ test('a second start leaves the running studio alone', async (context) => {
   const second = spawnSync(process.execPath, [STUDIO], {
     env: { ...process.env, LUNET_DATA_FOLDER: dataFolder },
     encoding: 'utf8',
+    timeout: 60_000,
   })
   assert.equal(second.status, 0)
   assert.match(second.stderr, /another instance already holds/)
@@ -70,7 +68,7 @@ test('without a display the studio runs on', async (context) => {
 test('closing the window ends the studio', async (context) => {
   const studio = await openWindow(context)
   const session = await studio.page.context().newCDPSession(studio.page)
-  const ended = once(studio.process, 'exit')
-  await session.send('Page.close')
-  assert.deepEqual(await ended, [0, null])
+  // The answer can get lost with the window.
+  session.send('Page.close').catch(() => {})
+  assert.equal(await studio.ended, 0)
 })

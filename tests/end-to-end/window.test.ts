@@ -7,7 +7,7 @@ let studio: StudioWindow
 before(async () => {
   studio = await openStudioWindow()
 })
-after(() => studio.close())
+after(() => studio?.close())
 
 test('the splash gives way to the painted interface', async () => {
   await studio.page.waitForFunction(() => !document.querySelector('window-cover'))

@@ -4,12 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { RECORDING } from '#desktop/testing.ts'
+import { showWhenTestFails } from './failure-notes.ts'
 
 export const STUDIO = 'build/testing/studio.js'
-const START_TIMEOUT_MS = 60_000
+/** For every wait: much longer than a slow and busy machine needs, shorter than a test may take. */
+const PATIENCE_MS = 60_000
 
 export interface StudioStartOptions {
-  /** A data folder from an earlier start, which then stays. Without one the studio starts fresh. */
+  /** A data folder that was prepared, or left by an earlier start. Without one the studio starts fresh. */
   dataFolder?: string
   /** The bundle to start, where it isn't the one that the build has made. */
   program?: string
@@ -42,11 +44,26 @@ export interface StudioWindow extends StartedStudio {
   page: Page
 }
 
+/** It goes with the process, after everything that may still write into it. */
+export function privateFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lunet-window-'))
+  process.on('exit', () => {
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    } catch {
+      // A browser that was killed can write for a moment longer. What is left harms nobody.
+    }
+  })
+  return folder
+}
+
 /** Starts the bundled studio with a private data folder and gives its window. Run `scripts/build.ts` before. */
 export async function openStudioWindow(options: StudioStartOptions = {}): Promise<StudioWindow> {
   const studio = startStudio(options)
   try {
-    return { ...studio, page: await studio.findPage() }
+    const page = await studio.findPage()
+    showWhenTestFails(page, studio)
+    return { ...studio, page }
   } catch (error) {
     await studio.close()
     throw new Error(`The studio's window did not open.\n${studio.output()}`, { cause: error })
@@ -55,7 +72,7 @@ export async function openStudioWindow(options: StudioStartOptions = {}): Promis
 
 /** For starts that don't lead to a window. */
 export function startStudio(options: StudioStartOptions = {}): StartedStudio {
-  const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), 'lunet-window-'))
+  const dataFolder = options.dataFolder ?? privateFolder()
   const recording = join(dataFolder, 'recording')
   mkdirSync(recording, { recursive: true })
   const answerDialogs = (...answers: unknown[]): void =>
@@ -98,27 +115,35 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
     openings: () => recorded(RECORDING.openings),
     output: () => output,
     close: async () => {
+      let quits = true
+      const tooSlow = setTimeout(() => {
+        quits = false
+        studio.kill('SIGKILL')
+      }, PATIENCE_MS)
       studio.kill('SIGTERM')
       await ended
-      if (!options.dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+      clearTimeout(tooSlow)
+      if (!quits) throw new Error(`The studio did not quit.\n${output}`)
     },
   }
 }
 
 /** Waits for the window. The browser writes the port that it chose into its profile. */
 async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
-  const giveUpAt = Date.now() + START_TIMEOUT_MS
+  const giveUpAt = Date.now() + PATIENCE_MS
   const browser = await until(giveUpAt, studio, async () => {
     const [port] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
     // It may still be that of a browser that is just ending.
     return port ? chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined) : undefined
   })
-  return until(giveUpAt, studio, async () =>
+  const page = await until(giveUpAt, studio, async () =>
     browser
       .contexts()
       .flatMap((context) => context.pages())
-      .find((page) => page.url().startsWith('http://app.lunet.localhost/')),
+      .find((candidate) => candidate.url().startsWith('http://app.lunet.localhost/')),
   )
+  page.setDefaultTimeout(PATIENCE_MS)
+  return page
 }
 
 async function until<T>(

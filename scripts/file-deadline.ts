@@ -1,0 +1,7 @@
+// Ends a test file in which one test after the other hangs: together they would hold up all other files for long.
+const FILE_TIMEOUT_MS = 8 * 60_000
+
+setTimeout(() => {
+  console.error(`The tests of this file took longer than ${FILE_TIMEOUT_MS / 60_000} minutes.`)
+  process.exit(1)
+}, FILE_TIMEOUT_MS).unref()
