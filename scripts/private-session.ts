@@ -54,7 +54,8 @@ export async function runInPrivateSession(
   } finally {
     process.off('SIGINT', passOn).off('SIGTERM', passOn)
     display?.process.kill()
-    rmSync(folder, { recursive: true, force: true })
+    // The keyring may be writing its last words.
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

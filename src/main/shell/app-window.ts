@@ -1,5 +1,6 @@
 import { isPackaged } from '#desktop/app.ts'
 import { openWindow } from '#desktop/browsers.ts'
+import { isQuitting } from '#desktop/life-cycle.ts'
 import { onNote } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { allWindows, DesktopWindow } from '#desktop/windows.ts'
@@ -44,7 +45,7 @@ export async function createWindow(): Promise<void> {
     revealed = true
     stopListening()
     window.show().catch((error: unknown) => {
-      if (!window.isClosed()) captureHandled(error, 'main window')
+      if (!window.isClosed() && !isQuitting()) captureHandled(error, 'main window')
     })
   }
 
