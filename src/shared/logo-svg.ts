@@ -42,10 +42,8 @@ export interface RecolorOptions {
 /** Brings every colour to pure black or pure white and removes the white sheet behind the drawing. */
 export function normalizeLogoSvg(svg: string): string {
   if (svg.length > MAX_LOGO_SVG_LENGTH) return svg
-  const twoTone = rewriteAttributes(
-    rewriteAttributes(svg, PAINT_PROPERTIES, (value) => snapColor(value) ?? value.trim()),
-    ['style'],
-    snapStyle,
+  const twoTone = rewriteStyles(
+    rewriteAttributes(svg, PAINT_PROPERTIES, (value) => snapValue(value) ?? value.trim()),
   )
   return rewriteRootTag(outsideDefinitions(twoTone, stripFullCanvasWhiteRects), (tag) =>
     removeAttributes(tag, 'preserveAspectRatio'),
@@ -54,16 +52,18 @@ export function normalizeLogoSvg(svg: string): string {
 
 const STYLE_PAINT = new RegExp(String.raw`(^|;)(\s*)(${PAINT_PROPERTIES.join('|')})\s*:([^;]*)`, 'gi')
 
-function snapStyle(style: string): string {
-  return style.replaceAll(STYLE_PAINT, (declaration, ...groups: string[]) => {
-    const [before, space, property, value = ''] = groups
-    const snapped = snapColor(value)
-    return snapped ? `${before}${space}${property}:${snapped}` : declaration
-  })
+function rewriteStyles(svg: string): string {
+  return rewriteAttributes(svg, ['style'], (style) =>
+    style.replaceAll(STYLE_PAINT, (declaration, ...groups: string[]) => {
+      const [before, space, property, value = ''] = groups
+      const snapped = snapValue(value)
+      return snapped ? `${before}${space}${property}:${snapped}` : declaration
+    }),
+  )
 }
 
 /** Null for what has no colour of its own to snap: no paint, references, unknown words. */
-function snapColor(value: string): string | null {
+function snapValue(value: string): string | null {
   const color = value.trim().toLowerCase()
   if (isTransparent(color)) return null
   const rgb = parseHex(color) ?? parseRgb(color) ?? namedColor(color)

@@ -11,11 +11,10 @@ import type {
 
 const MINUTE_MS = 60_000
 
-export const WORKER_LIMITS = {
-  /** After the last answer the process stays a while, so that a burst of jobs loads its model once. */
-  idleMs: 2 * MINUTE_MS,
-  timeoutMs: { run: 30 * MINUTE_MS, upscale: 120 * MINUTE_MS },
-}
+/** After the last answer the process stays a while, so that a burst of jobs loads its model once. */
+const WORKER_IDLE_MS = 2 * MINUTE_MS
+const WORKER_TIMEOUT_MS = { run: 30 * MINUTE_MS, upscale: 120 * MINUTE_MS }
+export const WORKER_LIMITS = { idleMs: WORKER_IDLE_MS, timeoutMs: WORKER_TIMEOUT_MS }
 
 const OPERATIONS = { run: 'Background removal', upscale: 'Upscaling' }
 const STOPPED = 'Background removal worker stopped.'
