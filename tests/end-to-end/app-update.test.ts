@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { until } from '../support/until.ts'
@@ -23,7 +23,6 @@ test('an update is found, fetched and announced, and the restart runs it', async
   context.after(async () => {
     await studio.close()
     await feed.close()
-    rmSync(home, { recursive: true, force: true })
   })
 
   const readyUpdate = () => studio.page.evaluate(() => window.appBridge.getReadyAppUpdate())

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import sharp from 'sharp'
@@ -8,12 +7,12 @@ import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { until } from '../support/until.ts'
 import { installPackage } from './support/installed-package.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-local-jobs-'))
+const dataFolder = privateFolder()
 const media = join(dataFolder, 'media')
-const { home, program } = installPackage()
+const { program } = installPackage()
 let studio: StudioWindow
 
 before(async () => {
@@ -26,9 +25,8 @@ before(async () => {
   studio = await openStudioWindow({ dataFolder, program, variables: services.environment })
 })
 after(async () => {
-  await studio?.close()
+  await studio.close()
   await services.close()
-  for (const folder of [home, dataFolder]) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 test('the installed studio cuts out and enlarges an image on this computer', async () => {
