@@ -2,7 +2,10 @@ import assert from 'node:assert/strict'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, beforeEach, test } from 'node:test'
-import { isTransientNetworkError } from '#main/shell/app-update.ts'
+import type { Handle } from '#bridge/handlers.ts'
+import { setAppEnvironment } from '#desktop/app.ts'
+import { setBroadcastTarget } from '#main/core/broadcast.ts'
+import { isTransientNetworkError, setupAppUpdate } from '#main/shell/app-update.ts'
 import {
   findUpdate,
   installUpdate,
@@ -66,4 +69,20 @@ test('only network troubles that pass by themselves are not reported', async () 
   await assert.rejects(findUpdate(source), isTransientNetworkError)
   assert.equal(isTransientNetworkError(new Error('net::ERR_CERT_DATE_INVALID')), false)
   assert.equal(isTransientNetworkError(new Error('CONNECTION_RESET')), false)
+})
+
+test('a development build has no updates, but can pretend to', async () => {
+  setAppEnvironment({ userData: studio.userData, version: '1.2.0', packaged: false })
+  const heard: string[] = []
+  setBroadcastTarget((channel, version) => (heard.push(`${channel} ${String(version)}`), []))
+  const channels = new Map<string, Parameters<Handle>[1]>()
+  const ask = (channel: string) => channels.get(`app-update:${channel}`)?.(null)
+
+  setupAppUpdate((channel, listener) => channels.set(channel, listener))
+  assert.deepEqual([await ask('check'), ask('get-ready')], [{ status: 'unavailable' }, null])
+
+  process.env['CORVANE_FAKE_UPDATE'] = '9.0.0'
+  setupAppUpdate((channel, listener) => channels.set(channel, listener))
+  assert.deepEqual([await ask('check'), ask('get-ready')], [{ status: 'ready', version: '9.0.0' }, '9.0.0'])
+  assert.deepEqual(heard, ['app-update:ready 9.0.0', 'app-update:ready 9.0.0'])
 })
