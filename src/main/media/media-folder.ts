@@ -195,6 +195,18 @@ export async function deleteSvgMaster(name: unknown): Promise<void> {
   if (path.ok) await unlink(path.fullPath).catch(() => {})
 }
 
+/** A folder's real path. The system's own words about a drive that isn't there name calls and codes: they help nobody. */
+export async function reachFolder(folder: string, { create }: { create: boolean }): Promise<string> {
+  const existing = await realpath(folder).catch(() => null)
+  if (existing) return existing
+  try {
+    if (create) await mkdir(folder, { recursive: true })
+    return await realpath(folder)
+  } catch (error) {
+    throw new Error(`The folder ${folder} could not be reached.`, { cause: error })
+  }
+}
+
 export async function isFolderWritable(folder: string): Promise<{ ok: true } | { ok: false; error: string }> {
   // A hundred images that start at the same moment must not meet in one name.
   const probe = join(folder, `.ostrivel-write-test-${Date.now()}-${randomBytes(8).toString('hex')}`)

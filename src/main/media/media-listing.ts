@@ -1,4 +1,4 @@
-import { mkdir, readdir, realpath } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
@@ -15,7 +15,7 @@ import { trimmedText } from '#shared/records.ts'
 import { failureOf } from './failure.ts'
 import { type FileStatus, statMediaFiles } from './file-statuses.ts'
 import { listFavoriteFileNames, pruneFavorites } from './favorites.ts'
-import { getMediaDirectory } from './media-folder.ts'
+import { getMediaDirectory, reachFolder } from './media-folder.ts'
 import { isMediaFileName } from './media-names.ts'
 import { readMediaTags } from './media-tags.ts'
 
@@ -27,7 +27,7 @@ const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-ed
 /** Reads the folder afresh: there is no index that could miss a file. */
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
   try {
-    const folder = await openMediaFolder()
+    const folder = await reachFolder(getMediaDirectory(), { create: true })
     const present = await readMediaFileNames(folder)
     if (payload?.favoritesOnly) pruneFavorites((name) => present.has(name))
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
@@ -54,12 +54,6 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
   } catch (error) {
     return failureOf(error)
   }
-}
-
-async function openMediaFolder(): Promise<string> {
-  const folder = getMediaDirectory()
-  await mkdir(folder, { recursive: true })
-  return realpath(folder)
 }
 
 async function readMediaFileNames(folder: string): Promise<Set<string>> {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, realpath, stat } from 'node:fs/promises'
+import { readdir, realpath, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
@@ -9,6 +9,7 @@ import {
   getDefaultMediaDirectory,
   getMediaDirectory,
   isFolderWritable,
+  reachFolder,
   setMediaDirectory,
 } from '#main/media/media-folder.ts'
 import { errorMessage, tryAnswer } from './channel-errors.ts'
@@ -65,18 +66,6 @@ export function openLibraryFolder(previous = false): Promise<IpcResult<{ path: s
     await openPath(path)
     return { path }
   })
-}
-
-/** What the system says to a drive that isn't there names calls and codes, which help nobody. */
-async function reachFolder(folder: string, { create }: { create: boolean }): Promise<string> {
-  const existing = await realpath(folder).catch(() => null)
-  if (existing) return existing
-  try {
-    if (create) await mkdir(folder, { recursive: true })
-    return await realpath(folder)
-  } catch (error) {
-    throw new Error(`The folder ${folder} could not be reached.`, { cause: error })
-  }
 }
 
 const FOLDER_NOT_EMPTY: IpcFailure = {
