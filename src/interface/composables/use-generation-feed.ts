@@ -40,8 +40,7 @@ export function useGenerationFeed() {
   })
 
   async function loadInitial(): Promise<void> {
-    await refreshModelNames()
-    const answer = await bridge.listGenerations({ limit: PAGE_SIZE })
+    const [answer] = await Promise.all([bridge.listGenerations({ limit: PAGE_SIZE }), refreshModelNames()])
     hasMore.value = answer.ok && answer.hasMore
     if (!answer.ok) return
     // What was started meanwhile is here already, and followed.

@@ -6,9 +6,11 @@ import type { MentionKind } from './mention-kinds.ts'
 import type { PromptBarSettings } from './prompt-bar-settings.ts'
 import { useBrandsApi } from './use-brands-api.ts'
 
+/** As any box has seen them last, so that the next one opens with them. */
+const list = shallowRef<Brand[]>([])
+
 /** The brand of a prompt box: the user's choice, or the one of the page that the box belongs to. */
 export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () => Brand | null) {
-  const list = shallowRef<Brand[]>([])
   const loading = ref(!lockedBrand())
   const brandId = ref(remembered.brandId ?? null)
   const attachLogo = ref(

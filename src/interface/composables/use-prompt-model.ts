@@ -4,9 +4,11 @@ import { nearestAspectRatio, supportedAspectIds } from '#shared/aspect-ratios.ts
 import { useAdminModels } from '../stores/admin-models.ts'
 import { PROMPT_RATIOS, type PromptBarSettings } from './prompt-bar-settings.ts'
 
+/** As any box has seen it last, so that the next one opens with it. */
+const models = shallowRef<AdminModel[]>([])
+
 /** The image model of a prompt box, and the ratio, which always is one that the model takes. */
 export function usePromptModel(remembered: PromptBarSettings) {
-  const models = shallowRef<AdminModel[]>([])
   const modelId = ref(remembered.modelId ?? '')
   const aspectRatio = ref(remembered.aspectRatio)
   const { listModels } = useAdminModels((refreshed) => (models.value = refreshed))

@@ -6,10 +6,12 @@ import type { MentionKind } from './mention-kinds.ts'
 import { useActiveStyle } from './use-active-style.ts'
 import { useStylesApi } from './use-styles-api.ts'
 
+/** As any box has seen them last, so that the next one opens with them. */
+const styles = shallowRef<Style[]>([])
+
 /** The style of a prompt box. Where the box offers none, the active style doesn't count. */
 export function usePromptStyle(offersStyles: () => boolean) {
   const { activeStyleId, setActiveStyle } = useActiveStyle()
-  const styles = shallowRef<Style[]>([])
   const loading = ref(true)
   const readyStyles = computed(() => (offersStyles() ? styles.value.filter(isReadyStyle) : []))
   const style = computed(() => readyStyles.value.find(({ id }) => id === activeStyleId.value) ?? null)
