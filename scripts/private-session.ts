@@ -60,9 +60,12 @@ export async function runInPrivateSession(
 }
 
 export async function startDisplay(): Promise<{ name: string; process: ChildProcess }> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  })
+  // Without `-noreset` it starts anew after each last window, and turns away whoever comes in that moment.
+  const server = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-noreset', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+  )
   const number = await new Promise<string>((resolve, reject) => {
     server.on('error', reject)
     server.on('exit', () => reject(new Error('The virtual display did not start.')))

@@ -25,7 +25,7 @@ before(async () => {
   studio = await openStudioWindow({ dataFolder, program, variables: services.environment })
 })
 after(async () => {
-  await studio.close()
+  await studio?.close()
   await services.close()
 })
 

@@ -10,8 +10,8 @@ before(async () => {
 after(() => studio?.close())
 
 test('the splash gives way to the painted interface', async () => {
-  await studio.page.waitForFunction(() => !document.querySelector('window-cover'))
-  assert.notEqual(await studio.page.evaluate(() => document.body.innerText.trim()), '')
+  await studio.page.getByRole('heading', { name: 'Welcome to Vellumtide' }).waitFor()
+  await studio.page.locator('window-cover').waitFor({ state: 'detached' })
 })
 
 test('the page asks the main process and hears why a request failed', async () => {

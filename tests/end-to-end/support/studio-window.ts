@@ -44,16 +44,24 @@ export interface StudioWindow extends StartedStudio {
   page: Page
 }
 
-/** It goes with the process, after everything that may still write into it. */
-export function privateFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'lunet-window-'))
-  process.on('exit', () => {
+const studios: ChildProcess[] = []
+const folders: string[] = []
+process.on('exit', () => {
+  // Usually they have all ended. A test that hung leaves its own behind.
+  for (const studio of studios) studio.kill('SIGKILL')
+  for (const folder of folders) {
     try {
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     } catch {
       // A browser that was killed can write for a moment longer. What is left harms nobody.
     }
-  })
+  }
+})
+
+/** It goes with the process, after everything that may still write into it. */
+export function privateFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lunet-window-'))
+  folders.push(folder)
   return folder
 }
 
@@ -93,6 +101,7 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
     },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
+  studios.push(studio)
   studio.stdout.on('data', (text) => (output += text))
   studio.stderr.on('data', (text) => (output += text))
   const ended = new Promise<number | null>((resolve) => {
