@@ -3,7 +3,7 @@ import { nothing, request } from './members.ts'
 
 /** What the maker has to say, shown as a banner. */
 export interface AdminMessage {
-  id: string
+  id: string | number
   /** HTML, to be cleaned before it is shown. */
   content: string
   /** As the service sends it: a date or a number. */

@@ -2,7 +2,7 @@ import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
 export interface AppVersionInfo {
-  id: string
+  id: string | number
   version: string
   downloadUrl: string | null
   changelog: string | null

@@ -74,7 +74,7 @@ test('a dismissed message stays away, and one about this version never shows', a
     await refresh()
     return visible.value
   }
-  assert.equal(await receive({ id: '6' }), false)
+  assert.equal(await receive({ id: 6 }), false)
   assert.equal(await receive({ id: '7', version: '1.0.0' }), false)
   assert.equal(await receive({ id: '7', version: '1.1.0' }), true)
   dismiss()

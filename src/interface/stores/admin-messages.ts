@@ -13,7 +13,7 @@ let dismissedIdRead: Promise<void> | undefined
 
 const visible = computed(() => {
   if (!message.value || !dismissedIdKnown.value) return false
-  if (message.value.id === dismissedId.value) return false
+  if (String(message.value.id) === dismissedId.value) return false
   // A message about a version is for everybody who doesn't run it yet.
   const { currentVersion } = useAppVersion()
   const { version } = message.value
@@ -38,7 +38,7 @@ async function refresh(): Promise<void> {
 
 function dismiss(): void {
   if (!message.value) return
-  const id = message.value.id
+  const id = String(message.value.id)
   rememberDismissed(id)
   optionalBridge.setAppSetting?.(SETTING_KEY, id).catch(() => {})
 }

@@ -29,7 +29,7 @@ export async function fetchLatestAdminMessage(): Promise<AdminMessage | null> {
   const { id, content, createdAt, version } = message
   if (!trimmedText(content)) return null
   return {
-    id: idText(id),
+    id: sentId(id),
     content: textOrEmpty(content),
     createdAt: sentTime(createdAt),
     version: nonBlankText(version),
@@ -48,7 +48,7 @@ export async function fetchAppVersions(limit = 5): Promise<AppVersionInfo[]> {
     const version = nonBlankText(entry['version'])
     if (!version) return []
     return {
-      id: idText(entry['id']),
+      id: sentId(entry['id']),
       version,
       downloadUrl: nonBlankText(entry['downloadUrl']),
       changelog: nonBlankText(entry['changelog']),
@@ -114,8 +114,8 @@ export function requestAdmin(path: string, request: AdminRequest = {}): Promise<
 }
 
 /** The service numbers some of its records. */
-function idText(value: unknown): string {
-  return typeof value === 'number' ? String(value) : textOrEmpty(value)
+function sentId(value: unknown): string | number {
+  return typeof value === 'number' ? value : textOrEmpty(value)
 }
 
 function sentTime(value: unknown): string | number | null {

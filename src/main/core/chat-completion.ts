@@ -82,7 +82,7 @@ export function buildResponseFormatPayload(format: ChatResponseFormat | undefine
 
 export async function buildUserContent(
   text: string,
-  attachments: ChatAttachment[],
+  attachments: ChatAttachment[] = [],
 ): Promise<string | (ReferencePart | { type: 'text'; text: string })[]> {
   if (attachments.length === 0) return text
   const images: ReferencePart[] = []

@@ -9,8 +9,7 @@ let client: CrashClient | null = null
 /** Comes before everything else that may fail. Without an endpoint nothing is loaded and nothing is sent. */
 export async function initCrashReporting(): Promise<void> {
   const dsn = crashReportEndpoint()
-  const wanted = isPackaged() || process.env['LUNET_CRASH_REPORTS'] === '1'
-  if (!dsn || !wanted) return
+  if (!dsn || !(isPackaged() || process.env['LUNET_CRASH_REPORTS'] === '1')) return
   const { createCrashClient } = await import('./crash-client.ts')
   client = createCrashClient({
     dsn,

@@ -30,14 +30,14 @@ export function prepareDatabaseForLaunch(
   database: DatabaseSync,
   version: string,
   backupDir: string,
-  now = new Date(),
+  now: Date | number = new Date(),
 ): DatabaseLaunchResult {
   ensureMeta(database)
   const previousVersion = readVersion(database)
   if (previousVersion === version || !hasData(database)) {
     return { previousVersion, backupPath: null, downgrade: false }
   }
-  const stamp = now.toISOString().replaceAll(/[:.]/g, '-')
+  const stamp = new Date(now).toISOString().replaceAll(/[:.]/g, '-')
   const backupPath = join(backupDir, `${stamp}-from-${previousVersion ?? 'unknown'}.db`)
   backUp(database, backupPath)
   pruneBackups(backupDir)

@@ -94,7 +94,7 @@ export interface DownloadedImage {
   ext: string
 }
 
-const DOWNLOAD_BACKOFF_MS: readonly number[] = [1_000, 3_000]
+export const DOWNLOAD_BACKOFF_MS: readonly number[] = [1_000, 3_000]
 
 export interface DownloadTimes {
   timeoutMs?: number

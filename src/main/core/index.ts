@@ -1,5 +1,6 @@
 export type { AdminMessage } from '#bridge/admin-messages.ts'
 export type { AppVersionInfo } from '#bridge/app-versions.ts'
+export { FEEDBACK_MAX_LENGTH } from '#bridge/feedback.ts'
 export type { WebFontFamily } from '#bridge/fonts.ts'
 export type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 export * from '#shared/admin-models.ts'

@@ -8,9 +8,9 @@ export const SVG_RASTER_DENSITY = 384
 export const SVG_RASTER_MAX = 1536
 const SVG_RASTER_LARGEST = 4096
 /** White first: it wins when both grounds show a picture equally well. */
-const REFERENCE_BACKGROUNDS = ['#ffffff', '#111111']
+export const REFERENCE_BACKGROUNDS = ['#ffffff', '#111111']
 /** Below this lowest alpha an image counts as transparent. */
-const OPAQUE_ALPHA = 250
+export const OPAQUE_ALPHA = 250
 
 export interface ReferencePart {
   type: 'image_url'

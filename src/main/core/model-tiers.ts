@@ -4,10 +4,10 @@ import { getAdminModelById } from './admin-models.ts'
 import { statement } from './database.ts'
 
 /** Keeps chat features alive before the first sync. */
-const HAIKU_FALLBACK_ID = 'anthropic/claude-haiku-4.5'
+export const HAIKU_FALLBACK_ID = 'anthropic/claude-haiku-4.5'
 
 /** The chat tiers, with the level of model that stands in when the catalogue lists none. */
-const LEGACY_TIER_INTELLIGENCE = { tier_fast: 1, tier_concept: 2, tier_html: 2 } as const
+export const LEGACY_TIER_INTELLIGENCE = { tier_fast: 1, tier_concept: 2, tier_html: 2 } as const
 export type ChatTier = keyof typeof LEGACY_TIER_INTELLIGENCE
 
 /** A tier's models, best first; empty when the catalogue has no such tier. */

@@ -70,7 +70,7 @@ export const SESSION_STARTED_AT = Date.now()
 export const runningLocalJobs = new Set<string>()
 
 /** A paid call older than this no longer holds up quitting. */
-const PAID_ACTIVE_MAX_AGE_MS = UNSETTLED_AFTER_MS + 15 * 60_000
+export const PAID_ACTIVE_MAX_AGE_MS = UNSETTLED_AFTER_MS + 15 * 60_000
 
 const DAY_MS = 24 * 60 * 60_000
 

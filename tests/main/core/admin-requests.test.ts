@@ -65,7 +65,7 @@ test('versions without a number are left out', async () => {
   service.answerOnce('GET /api/app-versions', { body: { success: true, versions } })
   assert.deepEqual(
     (await fetchAppVersions()).map((entry) => [entry.id, entry.version, entry.changelog]),
-    [['1', '0.9.0', null]],
+    [[1, '0.9.0', null]],
   )
   assert.equal((await fetchAppVersions(2)).length, 2)
 })
