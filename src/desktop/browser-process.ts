@@ -72,7 +72,11 @@ function launch(start: BrowserStart): BrowserProcess {
   })
   const connection = connectToBrowser(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const ended = new Promise<void>((resolve) => {
-    child.on('exit', () => resolve())
+    child.on('exit', (code, signal) => {
+      // To the user it looks as if the studio had quit.
+      if (code || signal) console.warn(`[main] the browser ended with ${signal ?? code}`)
+      resolve()
+    })
     child.on('error', () => resolve())
   }).finally(() => {
     for (const pipe of child.stdio) pipe?.destroy()
