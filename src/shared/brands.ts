@@ -176,20 +176,14 @@ export interface BrandInspiration {
 type Inspired = Pick<Brand, 'inspiration' | 'referenceFileNames'>
 
 /** A reading counts only for the images that it was made from. */
-export function sameInspirationSources(
-  inspiration: BrandInspiration,
-  referenceFileNames: readonly string[],
-): boolean {
-  const { sourceFileNames } = inspiration
-  return (
-    sourceFileNames.length === referenceFileNames.length &&
-    sourceFileNames.every((name, index) => name === referenceFileNames[index])
-  )
+export function sameInspirationSources(readFrom: readonly string[], shown: readonly string[]): boolean {
+  return readFrom.length === shown.length && readFrom.every((name, index) => name === shown[index])
 }
 
 export function acceptedInspiration({ inspiration, referenceFileNames }: Inspired): BrandInspiration | null {
   const accepted =
-    inspiration?.status === 'accepted' && sameInspirationSources(inspiration, referenceFileNames)
+    inspiration?.status === 'accepted' &&
+    sameInspirationSources(inspiration.sourceFileNames, referenceFileNames)
   return accepted ? inspiration : null
 }
 
