@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
@@ -34,6 +34,8 @@ test('data of a newer version is copied aside and opened only when the user want
   assert.match(String(declined.dialogs()[0]?.['message']), /last opened by Lunet 99\.0\.0/)
   assert.equal(lastVersion(dataFolder), '99.0.0')
   assert.equal(readdirSync(join(dataFolder, 'db-backups')).length, 1)
+  // Otherwise it would be in the next start's way.
+  assert.equal(readdirSync(join(dataFolder, 'browser')).includes('SingletonLock'), false)
 
   const opened = await openStudioWindow({ dataFolder, answers: ['Open anyway'] })
   await opened.close()
@@ -53,6 +55,15 @@ test('a migration that fails ends the start with its reason, and changes nothing
   )
   assert.deepEqual(studio.openings(), [{ open: dataFolder }])
   assert.equal(lastVersion(dataFolder), undefined)
+})
+
+test('a start that fails before anything is there tells why as well', async (context) => {
+  const file = join(privateFolder(), 'file')
+  writeFileSync(file, '')
+  const studio = startStudio({ variables: { LUNET_DATA_FOLDER: join(file, 'data') } })
+  context.after(() => studio.close())
+  assert.equal(await studio.ended, 1)
+  assert.match(String(studio.dialogs()[0]?.['detail']), /^ENOTDIR/)
 })
 
 test('quitting while images are made asks first; images cut off by it are settled later', async (context) => {

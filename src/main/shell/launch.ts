@@ -83,6 +83,8 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setGeneratedFileHook((_generationId, fileName, local) => {
     if (!local) tagGeneratedMediaFile(fileName)
   })
+  pruneOldLogRows()
+  setInterval(pruneOldLogRows, DAY_MS).unref()
   withoutBrandSettledBroadcast(failOrphanedBrandWork)
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
   const tellWindows = (event: RuntimeRefreshEvent) => void broadcast('app:runtime-refreshed', event)
@@ -96,9 +98,6 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   launchState = 'ready'
   setupAppUpdate(rendererSecurity().handle)
   keepRunningAfterErrors()
-  // Now that the window is there: this looks through every record of an old library.
-  inBackground('[generation] pruning failed:', async () => pruneOldLogRows())
-  setInterval(pruneOldLogRows, DAY_MS).unref()
 }
 
 /** A failure that nobody caught must not take the images under way with it. */
