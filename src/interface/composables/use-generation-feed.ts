@@ -20,12 +20,15 @@ const LOAD_OLDER_WITHIN_PX = 240
  * before it starts them. They outlive a visit to the page.
  */
 const startingOrders = shallowRef<FeedBlock[][]>([])
+/** The newest images as they stood when the page was left: it opens with them, and asks what has changed. */
+let seenLast: FeedBlock[] = []
 /** Shows what has been started in the feed that is open now, whichever has sent the order. */
 let showStarted: ((records: GenerationRecord[]) => void) | undefined
 
 /** The wall of generated images, oldest first. Call it while a component is set up. */
 export function useGenerationFeed() {
-  const blocks = shallowRef<FeedBlock[]>([])
+  const blocks = shallowRef(seenLast)
+  let isOpened = false
   const isLoadingMore = ref(false)
   const hasMore = ref(true)
   const { modelNames, refresh: refreshModelNames } = useModelNames()
@@ -37,13 +40,17 @@ export function useGenerationFeed() {
   showStarted = append
   onScopeDispose(() => {
     if (showStarted === append) showStarted = undefined
+    seenLast = blocks.value.slice(-PAGE_SIZE)
   })
 
   async function loadInitial(): Promise<void> {
+    const seenBefore = blocks.value
     const [answer] = await Promise.all([bridge.listGenerations({ limit: PAGE_SIZE }), refreshModelNames()])
     hasMore.value = answer.ok && answer.hasMore
-    if (!answer.ok) return
     // What was started meanwhile is here already, and followed.
+    blocks.value = blocks.value.filter((block) => !seenBefore.includes(block))
+    isOpened = true
+    if (!answer.ok) return
     const earlier = answer.images.filter(({ id }) => !hasBlock(id))
     blocks.value = [...blocksOf(earlier), ...blocks.value]
     followRunning(earlier)
@@ -52,7 +59,7 @@ export function useGenerationFeed() {
   async function loadOlder(): Promise<void> {
     const [oldest] = blocks.value
     const beforeCreatedAt = oldest?.generation?.createdAt
-    if (isLoadingMore.value || !hasMore.value || !oldest || !beforeCreatedAt) return
+    if (!isOpened || isLoadingMore.value || !hasMore.value || !oldest || !beforeCreatedAt) return
     isLoadingMore.value = true
     try {
       const answer = await bridge.listGenerations({
