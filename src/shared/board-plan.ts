@@ -25,26 +25,21 @@ const LOGO_DEPARTMENTS = departments('A B C D E F G Q')
 const PORTRAIT_FRIENDLY = departments('J L B K H I P')
 const LANDSCAPE_FRIENDLY = departments('D M A N F L G K R')
 
-export interface PlanInput {
-  facts: PlanFacts
-  /** Null when the brand could not be classified. */
-  classification: BrandClassification | null
-  purpose: BoardPlan['purpose']
-  slotCount: number
-  /** For a later batch. */
-  coverage?: BoardCoverage | null
-  /** For a batch that the user described. */
-  request?: BoardRequest | null
-}
-
 /**
  * Decides which department makes each picture of a board or of a later batch, and what it has to mind. The same input
- * always gives the same plan.
+ * always gives the same plan. `classification` is null for a brand that could not be classified; a later batch brings
+ * the board's `coverage`, one that the user described its `request`.
  */
-export function composeBoardPlan(input: PlanInput): BoardPlan {
-  const { facts, classification, purpose, slotCount, request } = input
+export function composeBoardPlan(
+  facts: PlanFacts,
+  classification: BrandClassification | null,
+  purpose: BoardPlan['purpose'],
+  slotCount: number,
+  coverage: BoardCoverage | null = null,
+  request: BoardRequest | null = null,
+): BoardPlan {
   const logoWanted = purpose === 'request' && request?.wantsLogo === true
-  const entries = planEntries(input).slice(0, slotCount)
+  const entries = planEntries({ facts, classification, purpose, slotCount, coverage, request })
   return {
     version: 1,
     source: classification ? 'tobrin' : 'fallback',
@@ -52,7 +47,13 @@ export function composeBoardPlan(input: PlanInput): BoardPlan {
     request: purpose === 'request' ? (request?.text ?? null) : null,
     decidedAt: 0,
     classification,
-    slots: slotsFrom(entries, facts, classification ?? fallbackClassification(), logoWanted, purpose),
+    slots: slotsFrom(
+      entries.slice(0, slotCount),
+      facts,
+      classification ?? fallbackClassification(),
+      logoWanted,
+      purpose,
+    ),
     decision: null,
     wantsLogo: logoWanted && facts.hasLogo,
   }
@@ -76,6 +77,13 @@ export function fallbackClassification(): BrandClassification {
     departmentScores: {},
     defaulted: ['all'],
   }
+}
+
+interface PlanInput extends Pick<BoardPlan, 'classification' | 'purpose'> {
+  facts: PlanFacts
+  slotCount: number
+  coverage: BoardCoverage | null
+  request: BoardRequest | null
 }
 
 function planEntries({ facts, classification, purpose, slotCount, ...batch }: PlanInput): BoardEntry[] {

@@ -16,11 +16,11 @@ import type { DecisionAnswer, DecisionAnswers } from './decisions.ts'
 import { patternObject } from './pattern-objects.ts'
 
 /** A runner-up at least this likely blends into the brand's world. */
-const WORLD_BLEND_THRESHOLD = 0.3
+export const WORLD_BLEND_THRESHOLD = 0.3
 /** Below this the chosen world is a guess, and the runner-up has a say too. */
-const WORLD_LOW_CONFIDENCE = 0.4
+export const WORLD_LOW_CONFIDENCE = 0.4
 /** Below this nobody should be left out of the pictures. */
-const PEOPLE_LOW_CONFIDENCE = 0.5
+export const PEOPLE_LOW_CONFIDENCE = 0.5
 const YES = 0.5
 const PATTERN_OBJECTS_MAX = 2
 const HIGHEST_SCORE = 3

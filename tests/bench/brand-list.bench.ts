@@ -54,10 +54,7 @@ function storeFullBrand(index: number): void {
   })
   const facts = { medium: 'photographic', hasLogo: true, products: [], ownPatterns: false } as const
   const classification = fallbackClassification()
-  setBrandBoardPlan(
-    id,
-    composeBoardPlan({ facts: { ...facts, products: [] }, classification, purpose: 'build', slotCount: 12 }),
-  )
+  setBrandBoardPlan(id, composeBoardPlan({ ...facts, products: [] }, classification, 'build', 12))
   setBrandBuildState(id, {
     mode: 'guided',
     stage: 'complete',

@@ -33,12 +33,7 @@ test('a board longer than its template starts the template again', () => {
 
 const letters = ({ slots }: BoardPlan) => slots.map(({ department }) => department).join('')
 const build = (changes: Partial<BrandClassification>, more: Partial<PlanFacts> = {}) =>
-  composeBoardPlan({
-    facts: { ...facts, ...more },
-    classification: { ...plain, ...changes },
-    purpose: 'build',
-    slotCount: 12,
-  })
+  composeBoardPlan({ ...facts, ...more }, { ...plain, ...changes }, 'build', 12)
 const sorted = (plan: BoardPlan) =>
   plan.slots
     .map(({ department }) => department)
@@ -106,10 +101,7 @@ test('every product photo gets its picture, and the hero shows the first', () =>
 })
 
 test('unusual brands keep to the limits of their departments', () => {
-  assert.equal(
-    sorted(composeBoardPlan({ facts, classification: null, purpose: 'build', slotCount: 12 })),
-    'AAACDDLLLMOQ',
-  )
+  assert.equal(sorted(composeBoardPlan(facts, null, 'build', 12)), 'AAACDDLLLMOQ')
   assert.equal(sorted(build({ visualWorld: 'abstract' })), 'AAACEMMORRRR')
   const photo = { products: [{ fileName: 'a.png' }] }
   const banned = build(
@@ -144,13 +136,7 @@ test('a later batch shows what the board lacks', () => {
   ] as MoodImage[]
   const coverage = coverageFor([...images, ...ignored])
   const more = (change: Partial<PlanFacts> = {}) =>
-    composeBoardPlan({
-      facts: { ...facts, ...change },
-      classification: { ...plain, ...bakery },
-      purpose: 'more',
-      slotCount: 4,
-      coverage,
-    })
+    composeBoardPlan({ ...facts, ...change }, { ...plain, ...bakery }, 'more', 4, coverage)
   assert.deepEqual([coverage.boardCount, letters(more()), more().slots[0]?.hero], [16, 'LIBK', false])
   const withPhoto = more({ products: [{ fileName: 'a.png' }] }).slots
   assert.deepEqual(
@@ -166,12 +152,10 @@ test('a later batch shows what the board lacks', () => {
 
 test('a request goes to the departments that it asks for, and else to the wild card', () => {
   const plan = (scores: BoardRequest['scores'], wantsLogo = false) =>
-    composeBoardPlan({
-      facts,
-      classification: { ...plain, world: 'packaged_product' },
-      purpose: 'request',
-      slotCount: 4,
-      request: { text: 'More screens', scores, wantsLogo },
+    composeBoardPlan(facts, { ...plain, world: 'packaged_product' }, 'request', 4, null, {
+      text: 'More screens',
+      scores,
+      wantsLogo,
     })
   const screens = plan({ F: 3, A: 2, L: 2, M: 1 }, true)
   assert.deepEqual([letters(screens), screens.request, screens.wantsLogo], ['FFFA', 'More screens', true])

@@ -76,14 +76,14 @@ async function planInOrder(
     products: photos.map(({ fileName }) => ({ fileName })),
     ownPatterns: brand.patternMode !== null,
   }
-  const plan = composeBoardPlan({
+  const plan = composeBoardPlan(
     facts,
-    classification: reading.classification,
+    reading.classification,
     purpose,
-    slotCount: mapped?.count ? Math.min(CUSTOM_SLOT_MAX, mapped.count) : slotCount,
-    coverage: purpose === 'more' ? coverageFor(brand.moodImages) : null,
-    request: mapped?.request ?? null,
-  })
+    mapped?.count ? Math.min(CUSTOM_SLOT_MAX, mapped.count) : slotCount,
+    purpose === 'more' ? coverageFor(brand.moodImages) : null,
+    mapped?.request,
+  )
   const used = Math.max(0, ...plan.slots.map(({ product }) => product))
   const shots = peek ? photos.slice(0, used) : takeBrandProductShots(brandId, used)
   const patternObjects = reading.classification?.patternObjects ?? []
