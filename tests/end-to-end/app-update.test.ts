@@ -2,14 +2,18 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { prepareData } from '#stand-ins/prepared-data.ts'
+import { startServices } from '#stand-ins/services.ts'
 import { until } from '../support/until.ts'
 import { startUpdateFeed } from '../support/update-feed.ts'
 import { installPackage } from './support/installed-package.ts'
-import { openStudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder } from './support/studio-window.ts'
 
 test('an update is found, fetched and announced, and the restart runs it', async (context) => {
-  const feed = await startUpdateFeed()
+  const [feed, services] = await Promise.all([startUpdateFeed(), startServices()])
   const { home, program } = installPackage()
+  const dataFolder = privateFolder()
+  await prepareData(dataFolder, services)
   const mark = join(home, 'started')
   // The new version only has to show that it was started.
   feed.offer('99.0.0', {
@@ -18,21 +22,44 @@ test('an update is found, fetched and announced, and the restart runs it', async
   })
   const studio = await openStudioWindow({
     program,
-    variables: { LUNET_UPDATE_FEED: feed.origin, LUNET_UPDATE_PUBLIC_KEY: feed.publicKey },
+    dataFolder,
+    variables: {
+      ...services.environment,
+      LUNET_UPDATE_FEED: feed.origin,
+      LUNET_UPDATE_PUBLIC_KEY: feed.publicKey,
+    },
   })
+  const { page } = studio
   context.after(async () => {
     await studio.close()
-    await feed.close()
+    await Promise.all([feed.close(), services.close()])
   })
 
-  const readyUpdate = () => studio.page.evaluate(() => window.appBridge.getReadyAppUpdate())
+  const finishImages = services.openRouter.hold('POST /api/v1/images')
+  await page.evaluate(() =>
+    window.appBridge.startGenerationBatch({
+      prompt: 'A hill',
+      modelId: 'openai/gpt-image-2',
+      aspectRatio: '1:1',
+    }),
+  )
+  const readyUpdate = () => page.evaluate(() => window.appBridge.getReadyAppUpdate())
   await until(async () => (await readyUpdate()) === '99.0.0')
-  assert.deepEqual(await studio.page.evaluate(() => window.appBridge.checkAppUpdate()), {
+  assert.deepEqual(await page.evaluate(() => window.appBridge.checkAppUpdate()), {
     status: 'ready',
     version: '99.0.0',
   })
+  await page.getByText('Wait until the images in progress are finished (1).').first().waitFor()
+  await page.getByRole('button', { name: 'Restart now', disabled: true }).waitFor()
 
-  await studio.page.evaluate(() => void window.appBridge.installAppUpdate())
+  // The offer stays until it is answered, however long that takes.
+  await page.clock.install()
+  finishImages()
+  const restart = page.getByRole('button', { name: 'Restart now', disabled: false })
+  await restart.waitFor()
+  await page.clock.runFor(60_000)
+
+  await restart.click()
   assert.equal(await studio.ended, 0)
   await until(() => existsSync(mark))
   assert.match(readFileSync(mark, 'utf8'), /versions\/99\.0\.0\/app\/main\.js/)

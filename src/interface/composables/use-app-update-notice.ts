@@ -21,6 +21,13 @@ export function useAppUpdateNotice(): () => void {
   watch(count, () => {
     if (waitingVersion.value !== null) toast.update(NOTICE_ID, content(waitingVersion.value))
   })
+  // Escape and a crowd of other notices take it away. Only an answer ends it.
+  watch(
+    () => toast.toasts.value.some(({ id }) => id === NOTICE_ID),
+    (isShown) => {
+      if (!isShown && waitingVersion.value !== null) show(waitingVersion.value)
+    },
+  )
   const unsubscribe = optionalBridge.onAppUpdateReady?.(announce)
   void announceDownloadedBefore()
 
@@ -31,11 +38,14 @@ export function useAppUpdateNotice(): () => void {
 
   function announce(version: string): void {
     waitingVersion.value = version
+    show(version)
+  }
+
+  function show(version: string): void {
     toast.add({
       id: NOTICE_ID,
       color: 'primary',
       icon: 'i-ph-arrow-circle-up',
-      duration: 0,
       progress: false,
       close: false,
       ...content(version),
@@ -45,6 +55,8 @@ export function useAppUpdateNotice(): () => void {
   function content(version: string): NoticeOptions {
     const busy = count.value > 0
     return {
+      // No end by itself. The toasts forget this with every change, so each one says it anew.
+      duration: 0,
       title: translate('appUpdate.title', { version }),
       description: busy ? translate('appUpdate.busy', { count: count.value }) : undefined,
       actions: [

@@ -24,6 +24,8 @@ export function useNotify() {
       icon: 'i-ph-warning-circle',
       color: 'error',
       ...options,
+      // The way out of a failure is no danger itself.
+      actions: options?.actions?.map((action) => ({ color: 'neutral', variant: 'outline', ...action })),
     })
   }
 
