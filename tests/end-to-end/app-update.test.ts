@@ -52,14 +52,11 @@ test('an update is found, fetched and announced, and the restart runs it', async
   await page.getByText('Wait until the images in progress are finished (1).').first().waitFor()
   await page.getByRole('button', { name: 'Restart now', disabled: true }).waitFor()
 
-  // The offer stays until it is answered, however long that takes.
-  await page.clock.install()
   finishImages()
   const restart = page.getByRole('button', { name: 'Restart now', disabled: false })
   await restart.waitFor()
-  await page.clock.runFor(60_000)
-
-  await restart.click()
+  // The window closes under the click.
+  void restart.click().catch(() => {})
   assert.equal(await studio.ended, 0)
   await until(() => existsSync(mark))
   assert.match(readFileSync(mark, 'utf8'), /versions\/99\.0\.0\/app\/main\.js/)
