@@ -5,4 +5,6 @@ if (process.platform === 'linux') {
   const display = await startDisplay()
   process.env['DISPLAY'] = display.name
   process.on('exit', () => display.process.kill())
+  // Whoever is ended from outside doesn't exit by itself.
+  process.on('SIGTERM', () => process.exit(1))
 }

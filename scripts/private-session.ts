@@ -67,12 +67,14 @@ export async function startDisplay(): Promise<{ name: string; process: ChildProc
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   )
   const number = await new Promise<string>((resolve, reject) => {
+    let answer = ''
     server.on('error', reject)
     server.on('exit', () => reject(new Error('The virtual display did not start.')))
-    server.stdio[3]?.once('data', (text) => resolve(String(text).trim()))
+    server.stdio[3]?.on('data', (text) => (answer += text))
+    // It writes the number and its line's end apart, and breaks down when nobody hears the second.
+    server.stdio[3]?.on('end', () => answer && resolve(answer.trim()))
   })
   // Nobody who has finished stays for it.
-  server.stdio[3]?.destroy()
   server.unref()
   return { name: `:${number}`, process: server }
 }
