@@ -18,16 +18,13 @@ export function useAppUpdateNotice(): () => void {
   const waitingVersion = ref<string | null>(null)
   const { count } = useActiveGenerationCount(() => waitingVersion.value !== null)
 
-  watch(count, () => {
-    if (waitingVersion.value !== null) toast.update(NOTICE_ID, content(waitingVersion.value))
-  })
+  const isShown = () => toast.toasts.value.some(({ id }) => id === NOTICE_ID)
   // Escape and a crowd of other notices take it away. Only an answer ends it.
-  watch(
-    () => toast.toasts.value.some(({ id }) => id === NOTICE_ID),
-    (isShown) => {
-      if (!isShown && waitingVersion.value !== null) show(waitingVersion.value)
-    },
-  )
+  watch([count, isShown], ([, shown]) => {
+    if (waitingVersion.value === null) return
+    if (shown) toast.update(NOTICE_ID, content(waitingVersion.value))
+    else show(waitingVersion.value)
+  })
   const unsubscribe = optionalBridge.onAppUpdateReady?.(announce)
   void announceDownloadedBefore()
 

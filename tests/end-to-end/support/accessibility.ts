@@ -11,7 +11,7 @@ export async function accessibilityProblems(page: Page): Promise<string[]> {
   return (
     violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      // "Generate" is named "Submit", and the kit's menu of themes by its label alone.
+      // "Generate" is named "Submit".
       .filter(({ id }) => id !== 'label-content-name-mismatch')
       .map(({ help, nodes }) => `${help}: ${nodes.map(({ html }) => html).join(' ')}`)
   )
