@@ -2,7 +2,7 @@ import { textOrEmpty } from './records.ts'
 
 /** Counted in whole characters of Unicode, not in halves of them. */
 export const LIBRARY_SEARCH_MIN_CODE_POINTS = 3
-const LIBRARY_SEARCH_MAX_CODE_POINTS = 200
+export const LIBRARY_SEARCH_MAX_CODE_POINTS = 200
 const LONGEST_QUERY = new RegExp(`^.{0,${LIBRARY_SEARCH_MAX_CODE_POINTS}}`, 'su')
 const ELIGIBLE_QUERY = new RegExp(`^.{${LIBRARY_SEARCH_MIN_CODE_POINTS}}`, 'su')
 
