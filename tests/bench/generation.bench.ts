@@ -36,11 +36,10 @@ let orders = 0
 async function generateImages(): Promise<void> {
   orders += 1
   const modelId = 'google/gemini-3.1-flash-image'
-  const batches = Array.from({ length: REQUESTS }, (_, index) => {
+  for (let index = 0; index < REQUESTS; index += 1) {
     const count = index < REQUESTS - 1 ? 8 : IMAGES - 8 * (REQUESTS - 1)
-    return startGenerationBatch({ prompt: `Cat ${orders}.${index}`, modelId, aspectRatio: '3:2', count })
-  })
-  await Promise.all(batches)
+    startGenerationBatch({ prompt: `Cat ${orders}.${index}`, modelId, aspectRatio: '3:2', count })
+  }
   const settled = () => studio.events.filter(({ channel }) => channel === 'generation:settled')
   while (settled().length < IMAGES) await wait(5)
   const failed = settled().find(({ payload }) => isRecord(payload) && payload['status'] !== 'completed')

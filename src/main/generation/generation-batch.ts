@@ -64,21 +64,20 @@ type ColumnsOfTheOutcome =
 
 /**
  * Writes one record for each wanted image and starts their jobs, without waiting for any. The same request within
- * eight seconds gets the same records again.
+ * eight seconds gets the same records again, also one of the same moment: nothing waits in here.
  */
-export async function startGenerationBatch(request: PreparedBatchRequest): Promise<GenerationBatchResult> {
+export function startGenerationBatch(request: PreparedBatchRequest): GenerationBatchResult {
   const ownReferenceCount = countOwnReferences(request)
   const withCharacter = applyCharacter(request)
   if (!withCharacter.ok) return withCharacter
   const wanted = withCharacter.request
   const missing = missingField(wanted)
   if (missing) return { ok: false, error: missing }
-  const references = await normalizeReferencePayload(wanted.referenceFileNames)
+  const references = normalizeReferencePayload(wanted.referenceFileNames)
   if (!references.ok) return references
-  const found = await resolveReferencePaths(references.names)
+  const found = resolveReferencePaths(references.names)
   if (!found.ok) return found
 
-  // Nothing waits from here on: of two equal requests at the same moment, the second finds the first.
   const order = readOrder(wanted, references.names, ownReferenceCount)
   const count = imageCount(wanted.count)
   const gates = checkBeforeSend({

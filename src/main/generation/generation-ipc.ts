@@ -25,7 +25,7 @@ export function registerGenerationIpc(handle: Handle): void {
       try {
         // Every field is read with care further on: a page's mistake ends as a sentence, not as a paid call.
         const request = (isRecord(payload) ? payload : {}) as unknown as GenerationBatchRequest
-        return await startGenerationBatch(await prepareGenerationRequest(request))
+        return startGenerationBatch(await prepareGenerationRequest(request))
       } catch (error) {
         return { ok: false, error: errorMessage(error, 'Failed to start generation.') }
       }

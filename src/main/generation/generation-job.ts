@@ -38,7 +38,7 @@ export async function processGenerationJob(id: string): Promise<void> {
 /** Answers null when the call failed: then its outcome already stands in the record. */
 async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
   const model = getAdminModelById(row.model_id)
-  const references = await resolveReferencePaths(parseReferenceFileNames(row.reference_file_names))
+  const references = resolveReferencePaths(parseReferenceFileNames(row.reference_file_names))
   if (!references.ok) throw new Error(references.error)
   let aspectRatio = row.aspect_ratio
   const call = await runPaidCall(

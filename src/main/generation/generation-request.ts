@@ -1,5 +1,7 @@
+import { access } from 'node:fs/promises'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
 import { CUTOUT_QUALITY } from '#shared/cutout-recipe.ts'
 import { normalizeGenerationSource } from '#shared/generation-records.ts'
@@ -14,6 +16,8 @@ import { sceneNotesForGeneration } from './scene-check.ts'
  * against the prompt, and a transparent background gets its way of coming about.
  */
 export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
+  // A sleeping or distant disk is woken here, where nothing but this request waits for it.
+  await access(getMediaDirectory()).catch(() => {})
   const hasTransparentModel = getAdminModelById(trimmedText(given.modelId) ?? '')?.supportsTransparency
   // Nobody pays for an image that can't be finished.
   if (given.transparentBgColor != null && !hasTransparentModel) await checkRemovalPossible(CUTOUT_QUALITY)

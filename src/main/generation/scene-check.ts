@@ -102,7 +102,7 @@ async function referencesOf(request: GenerationBatchRequest): Promise<string[]> 
   try {
     const { referenceFileNames } = creativeStores().resolveGenerationCharacter(request)
     const wanted = Array.isArray(referenceFileNames) ? [...new Set(referenceFileNames)] : []
-    const references = await normalizeReferencePayload(wanted.slice(0, MAX_REFERENCE_IMAGES))
+    const references = normalizeReferencePayload(wanted.slice(0, MAX_REFERENCE_IMAGES))
     return references.ok ? references.names : []
   } catch {
     return []

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { constants } from 'node:fs'
+import { constants, lstatSync, realpathSync } from 'node:fs'
 import { access, lstat, mkdir, open, realpath, unlink } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import sharp from 'sharp'
@@ -156,6 +156,20 @@ export async function resolveLibraryPath(name: unknown, master: boolean): Promis
     return (await isMissingOr('file', fullPath)) ? { ok: true, fullPath } : { ok: false }
   } catch {
     return { ok: false }
+  }
+}
+
+/**
+ * The same check at once, for what must not wait in the middle: answers the path of the file, null while there is none.
+ * A slow disk holds up everything meanwhile.
+ */
+export function findMediaFile(name: unknown): { ok: true; fullPath: string | null } | { ok: false } {
+  if (!isMediaFileName(name)) return { ok: false }
+  try {
+    const fullPath = join(realpathSync(getMediaDirectory()), name)
+    return lstatSync(fullPath).isFile() ? { ok: true, fullPath } : { ok: false }
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? { ok: true, fullPath: null } : { ok: false }
   }
 }
 

@@ -26,7 +26,7 @@ const REQUEST: PreparedBatchRequest = {
 }
 
 async function startedRows(request: Partial<PreparedBatchRequest>): Promise<GeneratedImageRow[]> {
-  const answer = await startGenerationBatch({ ...REQUEST, ...request })
+  const answer = startGenerationBatch({ ...REQUEST, ...request })
   assert.ok(answer.ok, answer.ok ? '' : answer.error)
   const rows = answer.jobIds.map((id) => readGeneratedImageRow(id)).filter((row) => row !== null)
   await finishedRecords(answer.jobIds)
@@ -43,12 +43,12 @@ test('a request that cannot become images says why and leaves no record', async 
     [{ modelId: 'no/model' }, 'Model "no/model" is not in this device\'s catalogue.'],
   ]
   for (const [request, error] of cases) {
-    const answer = await startGenerationBatch({ ...REQUEST, ...request })
+    const answer = startGenerationBatch({ ...REQUEST, ...request })
     assert.equal(answer.ok ? '' : answer.error, error)
   }
   events.length = 0
   setGenerationPaused(true)
-  const paused = await startGenerationBatch(REQUEST)
+  const paused = startGenerationBatch(REQUEST)
   setGenerationPaused(false)
   assert.deepEqual(paused, { ok: false, error: 'Generation is paused.', reason: 'paused' })
   assert.deepEqual(
@@ -94,10 +94,8 @@ test('optional fields of a wrong type count as left out', async () => {
 
 test('a double click gets the same images, anything different its own', async () => {
   const prompt = 'One cat, please'
-  const [first, second] = await Promise.all([
-    startGenerationBatch({ ...REQUEST, prompt }),
-    startGenerationBatch({ ...REQUEST, prompt }),
-  ])
+  const first = startGenerationBatch({ ...REQUEST, prompt })
+  const second = startGenerationBatch({ ...REQUEST, prompt })
   assert.ok(first.ok && second.ok)
   await finishedRecords(first.jobIds)
   assert.deepEqual(second, { ok: true, jobIds: first.jobIds, deduplicated: true })
@@ -149,6 +147,6 @@ test('a character brings its sheets along, and its refusal is the answer', async
   const [row] = await startedRows({ prompt: 'Ada in the rain' })
   assert.equal(row?.reference_file_names, '["character-face-1.png"]')
   assert.equal(row.telemetry_features, 'character')
-  const refused = await startGenerationBatch({ ...REQUEST, characterId: 'x' })
+  const refused = startGenerationBatch({ ...REQUEST, characterId: 'x' })
   assert.deepEqual(refused, { ok: false, error: 'Character not found.' })
 })

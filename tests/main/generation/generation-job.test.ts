@@ -44,9 +44,7 @@ let orders = 0
 async function generate(request: Partial<GenerationBatchRequest> = {}) {
   orders += 1
   const prompt = `A vase, number ${orders}`
-  const answer = await startGenerationBatch(
-    await prepareGenerationRequest({ ...REQUEST, prompt, ...request }),
-  )
+  const answer = startGenerationBatch(await prepareGenerationRequest({ ...REQUEST, prompt, ...request }))
   assert.ok(answer.ok, answer.ok ? '' : answer.error)
   return finishedRecords(answer.jobIds)
 }
@@ -144,7 +142,7 @@ test('a call that stalls stays open until its cost is known', async () => {
   openRouter.answerOnce(IMAGES_ROUTE, { stall: true, body: { long: 'answer' } })
   mock.timers.enable({ apis: ['setTimeout'] })
   try {
-    const answer = await startGenerationBatch({ ...REQUEST, prompt: 'A vase that takes for ever' })
+    const answer = startGenerationBatch({ ...REQUEST, prompt: 'A vase that takes for ever' })
     assert.ok(answer.ok)
     await until(() => openRouter.requestsTo(IMAGES_ROUTE).length === 1)
     mock.timers.tick(OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS)
@@ -157,7 +155,7 @@ test('a call that stalls stays open until its cost is known', async () => {
 })
 
 test('a result that comes after the interface gave up still completes its record', async () => {
-  const answer = await startGenerationBatch({ ...REQUEST, prompt: 'A late vase' })
+  const answer = startGenerationBatch({ ...REQUEST, prompt: 'A late vase' })
   assert.ok(answer.ok)
   const [id = ''] = answer.jobIds
   assert.equal(markGenerationClientTimeout(id)?.error, 'Timed out while waiting for result')

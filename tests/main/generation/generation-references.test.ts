@@ -14,23 +14,23 @@ const media = getMediaDirectory()
 mkdirSync(media, { recursive: true })
 for (const name of ['żółty kot.png', 'plain.png']) writeFileSync(join(media, name), '')
 
-test('a library file works as a reference whatever its name', async () => {
+test('a library file works as a reference whatever its name', () => {
   const payload = [' żółty kot.png ', 'plain.png', '/elsewhere/plain.png', '', 7, 'no such.png']
-  const references = await normalizeReferencePayload(payload)
+  const references = normalizeReferencePayload(payload)
   assert.deepEqual(references, { ok: true, names: ['żółty kot.png', 'plain.png', 'no_such.png'] })
-  assert.deepEqual(await resolveReferencePaths(['żółty kot.png']), {
+  assert.deepEqual(resolveReferencePaths(['żółty kot.png']), {
     ok: true,
     paths: [join(media, 'żółty kot.png')],
   })
 })
 
-test('references that cannot be used are refused with their name', async () => {
+test('references that cannot be used are refused with their name', () => {
   const many = Array.from({ length: 11 }, (_, index) => `${index}.png`)
   const answers = [
-    await normalizeReferencePayload('plain.png'),
-    await normalizeReferencePayload(many),
-    await resolveReferencePaths(['plain.png', 'no_such.png']),
-    await resolveReferencePaths(['notes.txt']),
+    normalizeReferencePayload('plain.png'),
+    normalizeReferencePayload(many),
+    resolveReferencePaths(['plain.png', 'no_such.png']),
+    resolveReferencePaths(['notes.txt']),
   ]
   assert.deepEqual(
     answers.map((answer) => !answer.ok && answer.error),
@@ -41,7 +41,7 @@ test('references that cannot be used are refused with their name', async () => {
       'Invalid reference file: notes.txt',
     ],
   )
-  assert.deepEqual(await normalizeReferencePayload([...many.slice(1), '1.png']), {
+  assert.deepEqual(normalizeReferencePayload([...many.slice(1), '1.png']), {
     ok: true,
     names: many.slice(1),
   })

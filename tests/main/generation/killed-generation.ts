@@ -8,7 +8,7 @@ setAppEnvironment({ userData: process.argv[2]!, version: '1.0.0', packaged: true
 await loadActiveOpenRouterKey()
 for (let order = 0; ; order += 1) {
   const request = { modelId: 'google/gemini-3.1-flash-image', aspectRatio: '1:1', count: 8 }
-  const answer = await startGenerationBatch({ ...request, prompt: `Cats ${process.pid} ${order}` })
+  const answer = startGenerationBatch({ ...request, prompt: `Cats ${process.pid} ${order}` })
   if (!answer.ok) throw new Error(answer.error)
   await finishedRecords(answer.jobIds.slice(0, 2))
   process.stdout.write('.')
