@@ -7,7 +7,12 @@ import { kitTheme } from './src/interface/kit-theme.ts'
 export default defineConfig({
   root: 'src/interface',
   cacheDir: `${import.meta.dirname}/build/vite-cache`,
-  build: { outDir: `${import.meta.dirname}/build/interface`, emptyOutDir: true },
+  build: {
+    outDir: `${import.meta.dirname}/build/interface`,
+    emptyOutDir: true,
+    // That a slow computer builds slowly is no warning.
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
   // Behind the studio's own server on 3220, so that page, media and messages share one origin.
   server: { host: 'localhost', port: 3221, strictPort: true, hmr: { clientPort: 3220 } },
   plugins: [

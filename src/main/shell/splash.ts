@@ -3,6 +3,8 @@ import { APP_MARK } from '#shared/app-mark.ts'
 import { MAKER_SITE } from '#shared/maker.ts'
 
 export const APP_DISPLAY_NAME = 'Lunet'
+/** The window's own controls and the interface's strip beside them are one bar. */
+export const TITLE_BAR_COLOR = '#4f39f6'
 
 /** Drawn over the window until the interface has painted. It follows the system's theme by itself. */
 export function splashHtml(): string {
@@ -25,6 +27,7 @@ main {
   --surface: #ffffff; --accent: #4f46e5; --idle: rgba(15,23,42,0.08); --title: #0f172a;
   --muted: rgba(15,23,42,0.45); --glow: rgba(79,70,229,0.16);
   position: fixed; inset: 0; z-index: 2147483647; display: grid; place-items: center; background: var(--surface);
+  border-top: env(titlebar-area-height, 0px) solid ${TITLE_BAR_COLOR};
   font-family: system-ui, sans-serif; user-select: none; cursor: default; app-region: drag;
 }
 @media (prefers-color-scheme: dark) {

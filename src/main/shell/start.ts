@@ -6,7 +6,7 @@ import { claimSingleInstance } from '#desktop/single-instance.ts'
 import { initCrashReporting } from '#main/core/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
 import manifest from '../../../package.json' with { type: 'json' }
-import { APP_DISPLAY_NAME } from './splash.ts'
+import { APP_DISPLAY_NAME, TITLE_BAR_COLOR } from './splash.ts'
 
 export interface StudioStart {
   userData: string
@@ -44,7 +44,7 @@ async function prepareAndLaunch({ userData, packaged, debuggingPort }: StudioSta
     identity: {
       name: APP_DISPLAY_NAME,
       icon: iconSvg(),
-      titleBarColor: '#4f39f6',
+      titleBarColor: TITLE_BAR_COLOR,
       backgroundColor: '#ffffff',
     },
   })
@@ -54,5 +54,5 @@ async function prepareAndLaunch({ userData, packaged, debuggingPort }: StudioSta
 }
 
 function iconSvg(): string {
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-12 -12 88 88"><rect x="-12" y="-12" width="88" height="88" rx="20" fill="#4f39f6"/><path d="${APP_MARK.crescent}" fill="#ffffff"/><path d="${APP_MARK.spark}" fill="${APP_MARK.sparkColor}"/></svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-12 -12 88 88"><rect x="-12" y="-12" width="88" height="88" rx="20" fill="${TITLE_BAR_COLOR}"/><path d="${APP_MARK.crescent}" fill="#ffffff"/><path d="${APP_MARK.spark}" fill="${APP_MARK.sparkColor}"/></svg>`
 }
