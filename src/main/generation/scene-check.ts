@@ -18,8 +18,8 @@ export interface SceneCheck {
   prompt: string
   referenceFileNames: string[]
   source: GenerationSource
-  brandIds: string[]
-  orchestrationId: number | null
+  brandIds?: string[] | null | undefined
+  orchestrationId?: number | null | undefined
 }
 
 /**
@@ -29,15 +29,15 @@ export interface SceneCheck {
 export async function sceneNotesForGeneration(request: GenerationBatchRequest): Promise<string | null> {
   const prompt = typeof request.prompt === 'string' ? request.prompt.trim() : ''
   if (request.think !== true || !prompt) return null
-  const referenceFileNames = await referencesOf(request)
+  const referenceFileNames = referencesOf(request)
   if (referenceFileNames.length === 0) return null
   try {
     return await thinkScene({
       prompt,
       referenceFileNames,
       source: normalizeGenerationSource(request.source),
-      brandIds: request.brandIds ?? [],
-      orchestrationId: request.orchestrationId ?? null,
+      brandIds: request.brandIds,
+      orchestrationId: request.orchestrationId,
     })
   } catch (error) {
     console.warn('[scene-think] check failed, generating without notes:', failureOf(error).error)
@@ -79,7 +79,7 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
       referenceFileNames,
       taskKey: 'scene-think',
       taskLabel: 'Scene check',
-      brandIds: brandIds.length > 0 ? brandIds : null,
+      brandIds,
       orchestrationId,
     },
     {
@@ -98,7 +98,7 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
 }
 
 /** A character's sheets come first. Whatever is wrong with the references, the batch itself will say so. */
-async function referencesOf(request: GenerationBatchRequest): Promise<string[]> {
+function referencesOf(request: GenerationBatchRequest): string[] {
   try {
     const { referenceFileNames } = creativeStores().resolveGenerationCharacter(request)
     const wanted = Array.isArray(referenceFileNames) ? [...new Set(referenceFileNames)] : []
