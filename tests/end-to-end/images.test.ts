@@ -110,6 +110,14 @@ test('the details lead to a similar image, and a tile dragged into the prompt be
   await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).nth(1).waitFor()
 })
 
+test('an image dropped on the prompt of a model that takes none leaves no trace', async () => {
+  await page.getByRole('button', { name: /^Select AI model/ }).click()
+  await page.getByRole('option', { name: 'Krea 2 Large' }).click()
+  await page.getByRole('img', { name: 'A lighthouse at night' }).last().dragTo(prompt())
+  assert.equal(await prompt().inputValue(), '')
+  assert.equal(await references().count(), 0)
+})
+
 test('the library finds an image, exports it and deletes it for good', async () => {
   await page.getByRole('link', { name: 'Library' }).click()
   const rows = page.getByRole('row').filter({ hasText: /gen-/ })

@@ -23,9 +23,10 @@ export function useReferenceDrop({ room, addReferences, uploadReferences }: Prom
       if (acceptsImageDrop(dataTransfer)) entered.value = Math.max(0, entered.value - 1)
     },
     dragover(event: DragEvent) {
-      if (room.value === 0 || !event.dataTransfer || !acceptsImageDrop(event.dataTransfer)) return
+      if (!event.dataTransfer || !acceptsImageDrop(event.dataTransfer)) return
+      // Also without room: the text field would take the file's name.
       event.preventDefault()
-      event.dataTransfer.dropEffect = 'copy'
+      event.dataTransfer.dropEffect = room.value > 0 ? 'copy' : 'none'
     },
     drop(event: DragEvent) {
       entered.value = 0
