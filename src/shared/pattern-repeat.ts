@@ -84,13 +84,12 @@ export function patternRepeatSvg(
 ): string {
   const asShapes = vector === false
   const tile = drawTile(recipe, id, { inlineMarks: asShapes, wrapMarks: !asShapes })
-  const [tileWidth, tileHeight] = [Number(tile.width), Number(tile.height)]
-  const frame = patternRepeatFrame(tileWidth, tileHeight, recipe.rotate)
+  const frame = patternRepeatFrame(tile.width, tile.height, recipe.rotate)
   const [width, height] = sizeOf(frame.width, frame.height)
   const name = escapeXmlAttribute(id)
   const whole = `width="${frame.width}" height="${frame.height}"`
   const drawing = asShapes
-    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(recipe, tile, tilePlaces(frame, tileWidth, tileHeight))}</g></g>`
+    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(recipe, tile, tilePlaces(frame, tile))}</g></g>`
     : `<defs>${tile.defs}${patternElement(tile, name, frame.rotate)}</defs><rect ${whole} fill="url(#${name})"/>`
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
 }
@@ -102,7 +101,7 @@ interface TilePlace {
 
 function tileCopies(recipe: PatternRecipe, tile: PatternTile, places: readonly TilePlace[]): string {
   const copy = ({ column, row }: TilePlace, svg: string) =>
-    `<g transform="translate(${decimal(column * Number(tile.width))} ${decimal(row * Number(tile.height))})">${svg}</g>`
+    `<g transform="translate(${decimal(column * tile.width)} ${decimal(row * tile.height)})">${svg}</g>`
   if (recipe.motif !== 'lines') return places.map((place) => copy(place, tile.body)).join('')
   // A stripe that ends beyond its tile would lie on top of the next tile's: all are painted in one order.
   const drawing = startDrawing(recipe, false)
@@ -118,7 +117,7 @@ function tileCopies(recipe: PatternRecipe, tile: PatternTile, places: readonly T
 }
 
 /** Every place from which a tile's marks can reach into the unit. */
-function tilePlaces(frame: RepeatFrame, tileWidth: number, tileHeight: number): TilePlace[] {
+function tilePlaces(frame: RepeatFrame, { width: tileWidth, height: tileHeight }: PatternTile): TilePlace[] {
   const angle = (-frame.rotate * Math.PI) / 180
   const corners = [
     [0, 0],

@@ -7,8 +7,9 @@ import { escapeXmlAttribute } from './svg-text.ts'
 
 /** One seamless tile of a pattern, for use inside an SVG pattern element. */
 export interface PatternTile {
-  width: string
-  height: string
+  /** In pattern units, to the hundredth. */
+  width: number
+  height: number
   body: string
   /** What must stand in the document's definitions. */
   defs: string
@@ -36,7 +37,7 @@ export function drawTile(
   { inlineMarks, wrapMarks }: { inlineMarks: boolean; wrapMarks: boolean },
 ): PatternTile {
   const drawing = startDrawing(recipe, wrapMarks)
-  const size = { width: decimal(drawing.W), height: decimal(drawing.H) }
+  const size = { width: Math.round(drawing.W * 100) / 100, height: Math.round(drawing.H * 100) / 100 }
   if (recipe.motif !== 'logo') return { ...size, body: MOTIFS[recipe.motif](drawing), defs: '' }
   return { ...size, ...drawLogos(drawing, `${id}-mark`, inlineMarks) }
 }
