@@ -52,9 +52,15 @@ test('an update is found, fetched and announced, and the restart runs it', async
   await page.getByText('Wait until the images in progress are finished (1).').first().waitFor()
   await page.getByRole('button', { name: 'Restart now', disabled: true }).waitFor()
 
+  // It stays until it is answered, also after somebody has looked at it and gone on working.
+  await page.clock.install()
   finishImages()
   const restart = page.getByRole('button', { name: 'Restart now', disabled: false })
-  await restart.waitFor()
+  await restart.hover()
+  await page.mouse.move(1, 1)
+  await page.clock.runFor(60_000)
+  assert.equal(await page.locator('[data-state=open]').filter({ has: restart }).count(), 1)
+
   // The window closes under the click.
   void restart.click().catch(() => {})
   assert.equal(await studio.ended, 0)
