@@ -78,14 +78,14 @@ function wrapDegrees(angle: number, turn: number): number {
  */
 export function patternRepeatSvg(
   recipe: PatternRecipe,
-  sizeOf: (width: number, height: number) => readonly [string, string],
+  sizeOf: (width: number, height: number) => { width: string; height: string },
   id = 'pattern',
   vector?: boolean,
 ): string {
   const asShapes = vector === false
   const tile = drawTile(recipe, id, { inlineMarks: asShapes, wrapMarks: !asShapes })
   const frame = patternRepeatFrame(tile.width, tile.height, recipe.rotate)
-  const [width, height] = sizeOf(frame.width, frame.height)
+  const { width, height } = sizeOf(frame.width, frame.height)
   const name = escapeXmlAttribute(id)
   const whole = `width="${frame.width}" height="${frame.height}"`
   const drawing = asShapes

@@ -126,7 +126,7 @@ test('wild marks are whole where tiles meet, and crowded ones lie in the same or
 
 /** The repeat unit as 400 by 400 grey pixels. */
 function drawUnit(recipe: PatternRecipe, vector?: boolean): Promise<Buffer> {
-  const svg = patternRepeatSvg(recipe, () => ['400', '400'], 'unit', vector)
+  const svg = patternRepeatSvg(recipe, () => ({ width: '400', height: '400' }), 'unit', vector)
   return sharp(Buffer.from(svg)).flatten().greyscale().raw().toBuffer()
 }
 

@@ -49,9 +49,9 @@ export function writeBrandbookPage(brandId: string, pageId: string, html: string
 }
 
 /** The edited pages by their id. */
-export function readBrandbookPages(brandId: string): Map<string, string> {
+export function readBrandbookPages(brandId: string): Record<string, string> {
   const rows = statement('SELECT page_id, html FROM brand_brandbook_pages WHERE brand_id = ?').all(brandId)
-  return new Map(rows.map((row) => [String(row['page_id']), String(row['html'])]))
+  return Object.fromEntries(rows.map((row) => [String(row['page_id']), String(row['html'])]))
 }
 
 function asText(value: unknown): string | null {

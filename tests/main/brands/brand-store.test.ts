@@ -174,7 +174,7 @@ test('a deleted brand takes everything of its own along', () => {
   ])
   writeBrandbookPage(id, 'cover', '<p>1</p>')
   writeBrandbookPage(id, 'cover', '<p>2</p>')
-  assert.deepEqual([...readBrandbookPages(id)], [['cover', '<p>2</p>']])
+  assert.deepEqual(readBrandbookPages(id), { cover: '<p>2</p>' })
   getDatabase().exec(
     `INSERT INTO social_creations (id, folder_id, brand_id, created_at, updated_at) VALUES ('post', '', '${id}', 1, 1)`,
   )
