@@ -53,6 +53,10 @@ const WAYS_OUT: Record<string, (url: string) => void> = {
   'a request': (url) => {
     fetch(url).catch(() => {})
   },
+}
+
+/** Pages that ask nobody before they show. */
+const SHORT_VISITS: Record<string, () => void> = {
   'a page without an address': () => {
     location.href = 'about:blank'
   },
@@ -61,19 +65,31 @@ const WAYS_OUT: Record<string, (url: string) => void> = {
   },
 }
 
+const STUDIO_PAGE = /^http:\/\/app\.lunet\.localhost\/index\.html/
+
+/** A way out can take the page along before it has answered. */
+function isLeaving(error: Error): void {
+  assert.match(error.message, /context was destroyed|navigation/i)
+}
+
 for (const [way, take] of Object.entries(WAYS_OUT)) {
   test(`${way} doesn't lead out of the studio`, async () => {
-    await studio.page
-      .evaluate(take, `${stranger.origin}/${encodeURIComponent(way)}`)
-      .catch((error: Error) => {
-        // The way out took the page along for a moment.
-        assert.match(error.message, /context was destroyed|navigation/i)
-      })
+    await studio.page.evaluate(take, `${stranger.origin}/${encodeURIComponent(way)}`).catch(isLeaving)
     await studio.page.waitForTimeout(300)
     await studio.page.waitForFunction(() => 'appBridge' in window)
-    assert.match(studio.page.url(), /^http:\/\/app\.lunet\.localhost\//)
+    assert.match(studio.page.url(), STUDIO_PAGE)
     assert.equal(studio.page.context().pages().length, 1)
     assert.deepEqual(stranger.requests, [])
+  })
+}
+
+for (const [way, take] of Object.entries(SHORT_VISITS)) {
+  test(`${way} is left for the studio again`, async () => {
+    const { page } = studio
+    const back = page.waitForEvent('framenavigated', (frame) => STUDIO_PAGE.test(frame.url()))
+    await page.evaluate(take).catch(isLeaving)
+    await back
+    await page.waitForFunction(() => 'appBridge' in window)
   })
 }
 
@@ -81,9 +97,9 @@ test('an inner frame of the same origin has no bridge', async () => {
   const reached = await studio.page.evaluate(async () => {
     const frame = document.createElement('iframe')
     frame.src = '/index.html'
-    document.body.append(frame)
     await new Promise((resolve) => {
-      setTimeout(resolve, 500)
+      frame.addEventListener('load', resolve)
+      document.body.append(frame)
     })
     try {
       return 'appBridge' in (frame.contentWindow ?? {})
