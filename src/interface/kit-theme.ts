@@ -45,6 +45,7 @@ export const kitTheme = {
     slots: {
       th: 'px-3 py-2.5 text-xs font-medium text-muted first:ps-5 last:pe-5',
       td: 'px-3 py-2.5 first:ps-5 last:pe-5',
+      empty: 'px-5 text-balance',
     },
   },
   switch: {
