@@ -102,7 +102,7 @@ export function clampChatCompletionOptions(
 }
 
 /** Without a number the call's own default applies. */
-function clampChatNumber(value: unknown, min: number, max: number): number | undefined {
+export function clampChatNumber(value: unknown, min: number, max: number): number | undefined {
   if (typeof value !== 'number' || Number.isNaN(value)) return undefined
   return Math.min(Math.max(Math.floor(value), min), max)
 }
