@@ -109,7 +109,7 @@ export function createTileWorkspace(width: number, height: number): TileWorkspac
 export function tileStarts(length: number, tileSide: number): number[] {
   const starts: number[] = []
   for (let start = 0; start + tileSide < length; start += tileSide - 2 * UPSCALE_OVERLAP) starts.push(start)
-  return [...starts, length - tileSide]
+  return [...starts, Math.max(0, length - tileSide)]
 }
 
 /** The part of a tile that reaches the result, counted from its own start, up to the seams with its neighbours. */

@@ -55,7 +55,7 @@ test('tiles join without a seam: the result is that of the whole image at once',
 })
 
 test('neighbouring tiles meet in the middle of their overlap', () => {
-  assert.deepEqual(tileStarts(100, 100), [0])
+  assert.deepEqual(tileStarts(100, 192), [0])
   assert.deepEqual(keptSpan([0], 0, 100), { from: 0, to: 100 })
   const starts = tileStarts(500, 192)
   assert.deepEqual(starts, [0, 160, 308])
