@@ -31,7 +31,8 @@ export async function startStudio(start: StudioStart): Promise<void> {
 /** Settles the data folder, makes sure of being alone, and has the browser started before anything else. */
 async function prepareAndLaunch({ userData, packaged, debuggingPort }: StudioStart): Promise<void> {
   setAppEnvironment({ userData, version: manifest.version, packaged })
-  mkdirSync(userData, { recursive: true })
+  // Other users of the computer have no business with prompts and pictures.
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
   await initCrashReporting()
   const instance = await claimSingleInstance()
   if (!instance) {
