@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import type { Locator, Page } from 'playwright-core'
@@ -108,6 +108,14 @@ test('the details lead to a similar image, and a tile dragged into the prompt be
   await page.keyboard.type(', in the rain')
   await press('Submit')
   await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).nth(1).waitFor()
+})
+
+test('a dropped file that is no picture is refused by its name', async () => {
+  const path = join(dataFolder, 'broken.png')
+  writeFileSync(path, 'no picture')
+  await dropFile(path, prompt())
+  await page.getByText('Could not add broken.png', { exact: true }).waitFor()
+  assert.equal(await references().count(), 0)
 })
 
 test('an image dropped on the prompt of a model that takes none leaves no trace', async () => {
