@@ -115,6 +115,7 @@ test('a dropped file that is no picture is refused by its name', async () => {
   writeFileSync(path, 'no picture')
   await dropFile(path, prompt())
   await page.getByText('Could not add broken.png', { exact: true }).waitFor()
+  await page.getByText("This file can't be read as an image.", { exact: true }).waitFor()
   assert.equal(await references().count(), 0)
 })
 

@@ -41,6 +41,8 @@ export function failureText(cause: unknown): string {
   const message = cause instanceof Error ? cause.message : String(cause)
   // All that a request says when nothing answered it.
   if (message === 'fetch failed') return translate('errors.noConnection')
+  // The decoder's own words.
+  if (message.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(message)) return translate('imageDetail.failureExplanationInvalidKey')
   if (message === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
