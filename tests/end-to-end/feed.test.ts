@@ -61,6 +61,24 @@ test('the feed opens with its newest images, and older ones join without moving 
   assert.ok(Math.abs(movedBy) <= 1, `moved by ${movedBy}`)
 })
 
+test('the keyboard goes from the prompt to the newest image, and a click opens the image that it hits', async () => {
+  await page.getByRole('button', { name: /^Advanced settings/ }).focus()
+  await page.keyboard.press('Tab')
+  assert.ok(
+    await tiles()
+      .last()
+      .evaluate((tile) => tile === document.activeElement),
+  )
+
+  await page.getByRole('textbox').click()
+  const older = tiles().nth((await tiles().count()) - 6)
+  const name = (await older.getByRole('img').getAttribute('alt')) ?? ''
+  await older.click()
+  await page.getByRole('dialog').getByRole('img', { name }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
 test('a logo takes the colours that the user chooses, on screen and on disk', async () => {
   await page.getByRole('link', { name: 'Library' }).click()
   await page.getByRole('row').filter({ hasText: 'brand-logo-mark.svg' }).dblclick()
