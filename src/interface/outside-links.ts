@@ -1,11 +1,11 @@
 import { MAKER_SITE } from '#shared/maker.ts'
 
-export const OPENROUTER_HOME = 'https://openrouter.ai'
-export const OPENROUTER_KEYS = `${OPENROUTER_HOME}/settings/keys`
-export const OPENROUTER_CREDITS = `${OPENROUTER_HOME}/settings/credits`
-export const OPENROUTER_LOGS = `${OPENROUTER_HOME}/logs`
+export const OPENROUTER_URL = 'https://openrouter.ai'
+export const OPENROUTER_KEYS_URL = `${OPENROUTER_URL}/settings/keys`
+export const OPENROUTER_CREDITS_URL = `${OPENROUTER_URL}/settings/credits`
+export const OPENROUTER_LOGS_URL = `${OPENROUTER_URL}/logs`
 
-export const CHANGELOG = `${MAKER_SITE}/app/changelog/`
+export const CHANGELOG_URL = `${MAKER_SITE}/app/changelog/`
 
 /** The page that explains an archetype. */
 export function archetypeGuideUrl(archetype: string): string {
@@ -30,4 +30,4 @@ const ARCHETYPE_PAGES: Readonly<Record<string, string>> = {
 }
 
 /** Style sheets for web fonts. */
-export const FONT_STYLESHEETS = 'https://fonts.googleapis.com/css2'
+export const FONT_STYLESHEETS_URL = 'https://fonts.googleapis.com/css2'

@@ -14,6 +14,7 @@ export const MAX_REFERENCE_IMAGES = 10
 export const MODEL_IMAGE_PASSTHROUGH_BYTES = 3_000_000
 export const MODEL_IMAGE_MAX_DIMENSION = 2048
 export const LARGE_UPLOAD_WARN_BYTES = 5_000_000
+export const MAX_UPLOAD_BYTES = 25_000_000
 export const GENERATION_LOST_ERROR = 'Generation lost: app was restarted before completion.'
 /** Leads to the place of an image that could not be finished or stored in the media folder. */
 export const KEPT_IMAGE_NOTE = 'The image was paid for, so it was saved to'

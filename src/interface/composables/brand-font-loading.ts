@@ -1,4 +1,4 @@
-import { FONT_STYLESHEETS } from '../outside-links.ts'
+import { FONT_STYLESHEETS_URL } from '../outside-links.ts'
 
 const PREVIEWS_PER_SHEET = 24
 
@@ -63,7 +63,7 @@ function fontQuery(names: readonly string[], weights: string): string {
 
 function linkStylesheet(id: string, query: string): void {
   if (typeof document === 'undefined') return
-  const address = `${FONT_STYLESHEETS}?${query}&display=swap`
+  const address = `${FONT_STYLESHEETS_URL}?${query}&display=swap`
   let link = document.querySelector<HTMLLinkElement>(`link#${CSS.escape(id)}`)
   if (!link) {
     link = document.createElement('link')

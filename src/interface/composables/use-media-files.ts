@@ -5,13 +5,13 @@ import type {
   MediaListPayload,
 } from '#bridge/media.ts'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
+import { MAX_UPLOAD_BYTES } from '#shared/generation-rules.ts'
 import { useToast } from '@nuxt/ui/composables'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { mediaPreviewUrl, mediaThumbUrl } from './media-urls.ts'
 import type { ExportOptions } from './use-export-options.ts'
 
-export const MAX_UPLOAD_BYTES = 25_000_000
 /** Files refused within this time share one notice. */
 const REFUSAL_NOTICE_DELAY_MS = 300
 

@@ -1,6 +1,6 @@
 import type { IpcFailure } from '#bridge/ipc-result.ts'
+import { MAX_UPLOAD_BYTES } from '#shared/generation-rules.ts'
 import { translate } from '../messages.ts'
-import { MAX_UPLOAD_BYTES } from './use-media-files.ts'
 import { useNotify } from './use-notify.ts'
 
 /** Uploads that come several at a time. Call it while a component is set up. */
