@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation-rules.ts'
-import { isRecord, trimmedText } from '#shared/records.ts'
+import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
 
@@ -65,8 +65,8 @@ function errorText(body: Record<string, unknown>): string | null {
 
 function contentText(content: unknown): string | null {
   if (!Array.isArray(content)) return trimmedText(content)
-  const texts = content.map((part) => (isRecord(part) ? trimmedText(part['text']) : null))
-  return texts.filter(Boolean).join(' ') || null
+  const texts = content.map((part) => textOrEmpty(isRecord(part) ? part['text'] : null))
+  return trimmedText(texts.filter((text) => text.trim()).join(' '))
 }
 
 function finishReason(choice: Record<string, unknown> | null): string | null {

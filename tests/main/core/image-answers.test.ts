@@ -37,7 +37,10 @@ test('an answer without an image says why', () => {
     [{ error: ' Busy ' }, 'Busy'],
     [{ error: { message: 'Flagged', metadata: { provider_name: 'Acme' } } }, '[Acme] Flagged'],
     [choice({ message: { refusal: 'No faces' } }), 'No faces'],
-    [choice({ message: { content: [{ text: 'I ' }, { image: 1 }, { text: ' cannot' }] } }), 'I cannot'],
+    [
+      choice({ message: { content: [{ text: ' I' }, { image: 1 }, { text: ' ' }, { text: 'cannot' }] } }),
+      'I cannot',
+    ],
     [choice({ finish_reason: 'length' }), 'finish_reason: length'],
     [choice({ finish_reason: 'stop' }), null],
     ['text', null],
