@@ -43,7 +43,7 @@ async function check(): Promise<void> {
 
 /** Compares number by number; a missing one and a word count as 0, so that "1.2.0-beta" equals "1.2.0". */
 export function isNewerVersion(candidate: string, base: string): boolean {
-  const [newer, older] = [versionParts(candidate), versionParts(base)]
+  const [newer, older] = [parseVersionParts(candidate), parseVersionParts(base)]
   for (let index = 0; index < Math.max(newer.length, older.length); index++) {
     const difference = (newer[index] ?? 0) - (older[index] ?? 0)
     if (difference !== 0) return difference > 0
@@ -51,7 +51,7 @@ export function isNewerVersion(candidate: string, base: string): boolean {
   return false
 }
 
-function versionParts(version: string): number[] {
+function parseVersionParts(version: string): number[] {
   return version
     .trim()
     .replace(/^v/i, '')

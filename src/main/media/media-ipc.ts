@@ -89,8 +89,7 @@ export function registerMediaIpc(handle: Handle): void {
     isMediaFavorite: (fileName) =>
       tryAnswer('Failed to read favorite.', () => ({ isFavorite: isFavorite(requireFileName(fileName)) })),
 
-    rebuildThumbnailCache: () =>
-      tryAnswer('Failed to rebuild thumbnail cache.', () => ({ started: startThumbnailCacheRebuild() })),
+    rebuildThumbnailCache: () => tryAnswer('Failed to rebuild thumbnail cache.', startThumbnailCacheRebuild),
     getAppCacheInfo: getImageTransformCacheInfo,
 
     exportMediaFile,

@@ -3,18 +3,19 @@ import { rebuildImageThumbnailCacheForDirectory } from './thumbnail-cache.ts'
 
 let rebuilding = false
 
-/** Answers false when a rebuild is under way already. Nobody waits for its end. */
-export function startThumbnailCacheRebuild(): boolean {
-  if (rebuilding) return false
+/** Doesn't start another one while a rebuild is under way. Nobody waits for its end. */
+export function startThumbnailCacheRebuild(): { started: boolean } {
+  if (rebuilding) return { started: false }
+  const folder = getMediaDirectory()
   rebuilding = true
-  void rebuild().finally(() => {
+  void rebuild(folder).finally(() => {
     rebuilding = false
   })
-  return true
+  return { started: true }
 }
 
-async function rebuild(): Promise<void> {
-  const result = await rebuildImageThumbnailCacheForDirectory(getMediaDirectory())
+async function rebuild(folder: string): Promise<void> {
+  const result = await rebuildImageThumbnailCacheForDirectory(folder)
   if (!result.ok) return console.error('[thumbnail-cache] rebuild failed:', result.error)
   const { generated, total, failed } = result
   console.log(`[thumbnail-cache] rebuild complete: ${generated}/${total} generated, ${failed} failed`)

@@ -75,7 +75,7 @@ const FOLDER_NOT_EMPTY: IpcFailure = {
 }
 
 /** On macOS folders with these endings are programs: opening one would run it. */
-async function isOrdinaryFolder(path: string): Promise<boolean> {
+export async function isOrdinaryFolder(path: string): Promise<boolean> {
   return !/\.(app|bundle|workflow|scptd|action)$/i.test(basename(path)) && (await stat(path)).isDirectory()
 }
 
