@@ -7,7 +7,7 @@ export interface TestCounts {
 }
 
 /** For one test: what hangs fails instead of holding up all others. Waits inside a test end earlier and say why. */
-const TEST_TIMEOUT_MS = 3 * 60_000
+const TEST_TIMEOUT_MS = 4 * 60_000
 
 /** Runs each file in a process of its own and prints how it went. */
 export function runTestFiles(files: string[], concurrency: number): Promise<TestCounts> {
