@@ -1,5 +1,6 @@
 import { run } from 'node:test'
 import { spec } from 'node:test/reporters'
+import { isSecretStorageAvailable } from '#desktop/secrets.ts'
 
 export interface TestCounts {
   passed: number
@@ -10,8 +11,11 @@ export interface TestCounts {
 const TEST_TIMEOUT_MS = 4 * 60_000
 
 /** Runs each file in a process of its own and prints how it went. */
-export function runTestFiles(files: string[], concurrency: number): Promise<TestCounts> {
-  if (files.length === 0) return Promise.resolve({ passed: 0, failed: 0 })
+export async function runTestFiles(files: string[], concurrency: number): Promise<TestCounts> {
+  if (files.length === 0) return { passed: 0, failed: 0 }
+  // Puts the encryption key into the keyring. Files that start together would each make one, and only the last
+  // would stay.
+  await isSecretStorageAvailable()
   return new Promise((resolve) => {
     let counts: TestCounts = { passed: 0, failed: 0 }
     const opensWindows = files.some((file) => file.includes('end-to-end'))
