@@ -36,8 +36,8 @@ const CHAT_MODEL = 'anthropic/claude-haiku-4.5'
 const CALL: PaidCallRequest = { kind: 'analysis', modelId: CHAT_MODEL, source: 'ui', prompt: 'Name it' }
 
 /** The smallest way to spend money. */
-async function ask(apiKey: string, timeoutMs = 5_000): Promise<unknown> {
-  const answer = await postToOpenRouter(openRouterApiUrl('/chat/completions'), {
+async function ask(apiKey: string, timeoutMs = 5_000, path = '/chat/completions'): Promise<unknown> {
+  const answer = await postToOpenRouter(openRouterApiUrl(path), {
     headers: openRouterHeaders(apiKey),
     body: JSON.stringify({ model: CHAT_MODEL, messages: [{ role: 'user', content: 'Name it' }] }),
     timeoutMs,
@@ -152,9 +152,11 @@ test('a call without an answer may have been billed: its price is estimated', as
     [{ stall: true, body: { long: 'answer' } }, 100, /^Request timed out after 0\.1s$/],
     [{ hangUp: true }, 10_000, /^fetch failed \(.+\)$/],
   ]
-  for (const [answer, timeoutMs, error] of lost) {
-    answerOnce(answer)
-    const result = await runPaidCall(CALL, (apiKey) => ask(apiKey, timeoutMs))
+  for (const [index, [answer, timeoutMs, error]] of lost.entries()) {
+    // On a busy machine a call may be given up before it arrives: the next one must not get its answer.
+    const path = `/lost/${index}`
+    openRouter.answer(`POST /api/v1${path}`, answer)
+    const result = await runPaidCall(CALL, (apiKey) => ask(apiKey, timeoutMs, path))
     assert.ok(!result.ok && result.errorCategory === 'timeout')
     assert.match(result.error, error)
     const row = getGeneratedImage(result.logRowId)
