@@ -61,8 +61,11 @@ test('an update is found, fetched and announced, and the restart runs it', async
   await page.clock.runFor(60_000)
   assert.equal(await page.locator('[data-state=open]').filter({ has: restart }).count(), 1)
 
-  // The window closes under the click.
-  void restart.click().catch(() => {})
+  // The window closes under the click. While the new image is still being tagged, the offer returns instead.
+  await until(async () => {
+    await restart.click().catch(() => {})
+    return studio.process.exitCode !== null
+  })
   assert.equal(await studio.ended, 0)
   await until(() => existsSync(mark))
   assert.match(readFileSync(mark, 'utf8'), /versions\/99\.0\.0\/app\/main\.js/)

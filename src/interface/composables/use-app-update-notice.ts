@@ -63,9 +63,13 @@ export function useAppUpdateNotice(): () => void {
     }
   }
 
-  function install(): void {
+  async function install(): Promise<void> {
+    const version = waitingVersion.value
     postpone()
-    optionalBridge.installAppUpdate?.().catch(() => {})
+    await optionalBridge.installAppUpdate?.().catch(() => {})
+    // An image that began since the last count has held the restart back.
+    const active = await optionalBridge.countActiveGenerations?.().catch(() => 0)
+    if (version && active) announce(version)
   }
 
   function postpone(): void {
