@@ -49,6 +49,14 @@ export const router = createRouter({
   ],
 })
 
+/** Brings in the code of all screens, so that the first visit to each is as quick as the second. */
+export function preloadScreens(): void {
+  requestIdleCallback(() => {
+    // What fails now is loaded, or complains, when the user goes there.
+    for (const load of Object.values(pages)) load().catch(() => {})
+  })
+}
+
 function routesOf(belongs: (screen: Screen) => boolean): RouteRecordRaw[] {
   const screens = Object.entries<Screen>(SCREENS).filter(([, screen]) => belongs(screen))
   return screens.flatMap(([name, { path, redirect, ...screen }]): RouteRecordRaw[] => {

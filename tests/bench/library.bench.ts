@@ -6,7 +6,7 @@ import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
-import { report } from './limits.ts'
+import { median, report } from './limits.ts'
 
 const ROUNDS = 15
 
@@ -60,4 +60,4 @@ console.log(library.map(Math.round).join(' '), '\n', bare.map(Math.round).join('
 await close()
 await services.close()
 rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
-report("the library's thumbnails against a bare page of them", Math.min(...library) / Math.min(...bare), 1.5)
+report("the library's thumbnails against a bare page of them", median(library) / median(bare), 1.5)

@@ -4,6 +4,10 @@ export function report(name: string, ratio: number, limit: number): void {
   if (ratio > limit) process.exitCode = 1
 }
 
+export function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
+}
+
 export async function timed(work: () => Promise<unknown>): Promise<number> {
   const startedAt = performance.now()
   await work()
@@ -35,7 +39,7 @@ export function medianMs(work: () => unknown): number {
       work()
       return performance.now() - startedAt
     })
-    return times.toSorted((a, b) => a - b)[7] ?? 0
+    return median(times)
   })
   return Math.min(...series)
 }

@@ -8,7 +8,7 @@ import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
 import { addReadyBrand } from '../support/brands.ts'
-import { report } from './limits.ts'
+import { median, report } from './limits.ts'
 
 const ROUNDS = 15
 const KEYS = 10
@@ -51,7 +51,6 @@ async function typeInto(selector: string): Promise<number> {
   return (await secondsWorked()) - before
 }
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
 const times: [prompt: number[], bare: number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round += 1) {
   times[0].push(await typeInto('#prompt-input'))

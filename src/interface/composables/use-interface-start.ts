@@ -1,6 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
+import { preloadScreens } from '../routes.ts'
 import { useAdminModels } from '../stores/admin-models.ts'
 import { useCredits } from '../stores/credits.ts'
 import { useAppUpdateNotice } from './use-app-update-notice.ts'
@@ -45,5 +46,9 @@ export function useInterfaceStart(): void {
 
 /** The main process shows the window then. Two frames: the first one only begins the painting. */
 function tellWhenPainted(): void {
-  requestAnimationFrame(() => requestAnimationFrame(() => optionalBridge.notifyAppReady?.()))
+  const painted = () => {
+    optionalBridge.notifyAppReady?.()
+    preloadScreens()
+  }
+  requestAnimationFrame(() => requestAnimationFrame(painted))
 }
