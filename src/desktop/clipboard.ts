@@ -1,28 +1,17 @@
 import type { BrowserSession } from './browser-connection.ts'
 import { allWindows, type DesktopWindow } from './windows.ts'
 
-export type ClipboardType = 'text/plain' | 'text/html' | 'image/png'
-
-/** Puts something on the system's clipboard; a test puts its own in place. */
-export type ClipboardWriter = (type: ClipboardType, content: Uint8Array) => Promise<void>
-
-let write: ClipboardWriter = writeThroughPage
-
-export function setClipboardWriter(given: ClipboardWriter): void {
-  write = given
-}
-
 export async function writeClipboardText(text: string): Promise<void> {
-  await write('text/plain', Buffer.from(text, 'utf8'))
+  await throughPage((session) => writeByCopying(session, 'text/plain', text))
 }
 
 export async function writeClipboardPng(png: Uint8Array): Promise<void> {
-  await write('image/png', png)
+  await throughPage((session, origin) => writeImage(session, origin, png))
 }
 
 /** The receiving program gets the text exactly as given: comments and unknown attributes stay. */
 export async function writeClipboardHtml(html: string): Promise<void> {
-  await write('text/html', Buffer.from(html, 'utf8'))
+  await throughPage((session) => writeByCopying(session, 'text/html', html))
 }
 
 /** Copies the image that the page shows at this place, where there is no file behind it. */
@@ -41,22 +30,25 @@ export async function copyImageAt(window: DesktopWindow, { x, y }: { x: number; 
 }
 
 /** Only a page can reach the clipboard. It runs apart from the page's own scripts, which notice nothing. */
-async function writeThroughPage(type: ClipboardType, content: Uint8Array): Promise<void> {
+async function throughPage(write: (session: BrowserSession, origin: string) => Promise<void>): Promise<void> {
   const window = allWindows().find(({ options }) => !options.offScreen)
   if (!window) throw new Error('The clipboard needs an open window.')
   const session = window.session()
   // Otherwise it fails while another program's window is in front.
   await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
   try {
-    if (type === 'image/png') await writeImage(session, window.pageOrigin(), content)
-    else await writeByCopying(session, type, Buffer.from(content).toString('utf8'))
+    await write(session, window.pageOrigin())
   } finally {
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: false })
   }
 }
 
 /** A copy event takes HTML as it is; the clipboard's newer interface would clean it up. */
-async function writeByCopying(session: BrowserSession, type: ClipboardType, text: string): Promise<void> {
+async function writeByCopying(
+  session: BrowserSession,
+  type: 'text/plain' | 'text/html',
+  text: string,
+): Promise<void> {
   await evaluate(
     session,
     `(() => {
