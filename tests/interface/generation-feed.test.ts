@@ -25,7 +25,7 @@ const appBridge = {
   getGeneration: async (id: string) => ({ ok: true, image: { id, prompt: 'A hill', ...records.get(id) } }),
   listGenerations: async () => ({
     ok: true,
-    images: [{ id: 'old', status: 'completed', prompt: 'A lake' }],
+    images: [{ id: 'old', status: 'completed', prompt: 'A lake', fileName: 'lake.jpg' }],
     hasMore: false,
   }),
   deleteGeneration: async (id: string) => (id === 'a' ? { ok: true } : { ok: false, error: 'Running.' }),
@@ -35,7 +35,8 @@ const appBridge = {
   },
 }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { useGenerationFeed } = await import('../../src/interface/composables/use-generation-feed.ts')
+const { forgetDeletedImage, useGenerationFeed } =
+  await import('../../src/interface/composables/use-generation-feed.ts')
 const { useGenerationKillSwitch } = await import('../../src/interface/stores/generation-pause.ts')
 
 const batch: PromptSubmit = {
@@ -111,4 +112,20 @@ test('an image that is started elsewhere while the feed is loading stays in it',
     ['old', 'new'],
   )
   scope.stop()
+})
+
+test('the feed opens as it was left, without an image that has been deleted meanwhile', async () => {
+  const visit = effectScope()
+  const feed = visit.run(() => useGenerationFeed()) ?? assert.fail()
+  await feed.loadInitial()
+  feed.trackExternalRow({ id: 'new', status: 'completed', prompt: 'A hill' } as GenerationRecord)
+  visit.stop()
+  forgetDeletedImage('lake.jpg')
+  const nextVisit = effectScope()
+  const { blocks } = nextVisit.run(() => useGenerationFeed()) ?? assert.fail()
+  assert.deepEqual(
+    blocks.value.map(({ id }) => id),
+    ['new'],
+  )
+  nextVisit.stop()
 })

@@ -1,6 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
+import { forgetDeletedImage } from './use-generation-feed.ts'
 
 interface BulkDeleteOptions {
   /** The images on the page, in their order. */
@@ -82,7 +83,9 @@ export async function deleteLibraryFile(fileName: string): Promise<string | null
   const failedText = translate('common.deleteFailed')
   try {
     const answer = await bridge.deleteMediaFile(fileName)
-    return answer.ok ? null : answer.error || failedText
+    if (!answer.ok) return answer.error || failedText
+    forgetDeletedImage(fileName)
+    return null
   } catch (cause) {
     return (cause instanceof Error && cause.message) || failedText
   }

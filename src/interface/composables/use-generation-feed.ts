@@ -160,6 +160,11 @@ export function useGenerationFeed() {
   }
 }
 
+/** For an image that is deleted while another page is open: the feed doesn't open with it. */
+export function forgetDeletedImage(fileName: string): void {
+  seenLast = seenLast.filter(({ generation }) => generation?.fileName !== fileName)
+}
+
 /**
  * The feed's container grows upwards (`flex-col-reverse`): its scroll position counts from the bottom, so that it
  * opens there and nothing moves when older images join above.
