@@ -1,8 +1,6 @@
 import { ref } from 'vue'
 import { useEnrichPrompt } from './use-enrich-prompt.ts'
 
-export type PromptDraft = ReturnType<typeof createPromptDraft>
-
 /** What is being written in a prompt box, and what still goes on with it. */
 export function createPromptDraft() {
   return {

@@ -28,15 +28,15 @@ export type PromptBox = ReturnType<typeof usePromptBox>
 /** Everything that is chosen in a prompt box, and what follows from it. */
 export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   const remembered = readPromptBarSettings()
-  const draft = place.embedded || place.lockedBrand ? createPromptDraft() : startPageDraft
+  /** The start page's own box: styles, characters and the scene check belong to it alone. */
+  const isFree = computed(() => !place.embedded && !place.lockedBrand)
+  const draft = isFree.value ? startPageDraft : createPromptDraft()
   const { text, enriching, error, enriched } = draft
   /** The text without its mentions. */
   const prompt = ref('')
   const hasPrompt = computed(() => prompt.value.trim() !== '')
   const transparent = ref(false)
 
-  /** Styles, characters and the scene check belong to the start page's own box. */
-  const isFree = computed(() => !place.embedded && !place.lockedBrand)
   const modelChoice = usePromptModel(remembered)
   const brandChoice = usePromptBrand(remembered, () => place.lockedBrand)
   const styleChoice = usePromptStyle(() => isFree.value)
