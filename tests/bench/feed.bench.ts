@@ -1,19 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
-import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { report } from './limits.ts'
 
 const ROUNDS = 25
 const ALLOWED_MS = 80
 
-const services = await startServices({ paceMs: 200 })
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
-await prepareData(dataFolder, services)
-const studio = await openStudioWindow({ dataFolder, variables: services.environment })
-const { page } = studio
+const { open, close } = await prepareStudio({ paceMs: 200 })
+const { page } = await open()
 
 /** From the moment when the record says that its image is there until the tile on the start page shows it. */
 async function tileMs(prompt: string): Promise<{ ms: number; fileName: string }> {
@@ -67,6 +59,4 @@ report(
   longerMs / ALLOWED_MS,
   1,
 )
-await studio.close()
-await services.close()
-rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+await close()

@@ -1,24 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { closeDatabase } from '#main/core/database.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
-import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { median, report } from './limits.ts'
 
 const ROUNDS = 15
 
-const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-bench-'))
-await prepareData(dataFolder, services)
+const studio = await prepareStudio()
 const names = await fillSampleLibrary(200)
-closeDatabase()
 const bareImages = names.map(
   (name) => `<p><img loading="lazy" width="40" height="40" src="/app-media/thumb/${name}">`,
 )
-const { page, close } = await openStudioWindow({ dataFolder, variables: services.environment })
+const { page } = await studio.open()
 
 /** Runs in the page: opens the library, or a bare page of its images, and waits until what is seen is painted. */
 async function open(bareContent: string | null): Promise<number> {
@@ -57,7 +48,5 @@ for (let round = 0; round < ROUNDS; round += 1) {
   bare.push(await measure(bareImages.join('\n')))
 }
 console.log(library.map(Math.round).join(' '), '\n', bare.map(Math.round).join(' '))
-await close()
-await services.close()
-rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+await studio.close()
 report("the library's thumbnails against a bare page of them", median(library) / median(bare), 1.5)

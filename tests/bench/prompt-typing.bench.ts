@@ -1,12 +1,6 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { closeDatabase } from '#main/core/database.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
-import { openStudioWindow } from '../end-to-end/support/studio-window.ts'
+import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { addReadyBrand } from '../support/brands.ts'
 import { median, report } from './limits.ts'
 
@@ -14,13 +8,9 @@ const ROUNDS = 15
 const KEYS = 10
 const TEXT = `${'@brand-Fern walks along the quiet harbour, '.repeat(10)}and then`
 
-const services = await startServices()
-const dataFolder = mkdtempSync(join(tmpdir(), 'lunet-typing-'))
-await prepareData(dataFolder, services)
+const { open, close } = await prepareStudio()
 addReadyBrand('Fern')
-closeDatabase()
-const studio = await openStudioWindow({ dataFolder, variables: services.environment })
-const { page } = studio
+const { page } = await open()
 await page.getByRole('button', { name: 'Choose a brand' }).waitFor()
 await page.locator('#prompt-input').fill(TEXT)
 assert.equal(await page.getByText('@brand-Fern', { exact: true }).count(), 10)
@@ -62,6 +52,4 @@ report(
   2,
 )
 
-await studio.close()
-await services.close()
-rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
+await close()

@@ -2,38 +2,29 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
 import { until } from '../support/until.ts'
 import { startUpdateFeed } from '../support/update-feed.ts'
 import { installPackage } from './support/installed-package.ts'
-import { openStudioWindow, privateFolder } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
 test('an update is found, fetched and announced, and the restart runs it', async (context) => {
-  const [feed, services] = await Promise.all([startUpdateFeed(), startServices()])
+  const [feed, { services, open, close }] = await Promise.all([startUpdateFeed(), prepareStudio()])
   const { home, program } = installPackage()
-  const dataFolder = privateFolder()
-  await prepareData(dataFolder, services)
   const mark = join(home, 'started')
   // The new version only has to show that it was started.
   feed.offer('99.0.0', {
     node: `#!/bin/sh\necho "$@" > ${mark}.new && mv ${mark}.new ${mark}\n`,
     'app/main.js': '',
   })
-  const studio = await openStudioWindow({
+  context.after(async () => {
+    await close()
+    await feed.close()
+  })
+  const studio = await open({
     program,
-    dataFolder,
-    variables: {
-      ...services.environment,
-      LUNET_UPDATE_FEED: feed.origin,
-      LUNET_UPDATE_PUBLIC_KEY: feed.publicKey,
-    },
+    variables: { LUNET_UPDATE_FEED: feed.origin, LUNET_UPDATE_PUBLIC_KEY: feed.publicKey },
   })
   const { page } = studio
-  context.after(async () => {
-    await studio.close()
-    await Promise.all([feed.close(), services.close()])
-  })
 
   const finishImages = services.openRouter.hold('POST /api/v1/images')
   await page.evaluate(() =>

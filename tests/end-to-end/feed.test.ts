@@ -1,38 +1,19 @@
 import assert from 'node:assert/strict'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import type { Page } from 'playwright-core'
-import { closeDatabase } from '#main/core/database.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
+import { after, test } from 'node:test'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
 const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="#000000" d="M8 8h24v24H8z"/></svg>`
 
-const services = await startServices()
-const dataFolder = privateFolder()
-const consoleErrors: string[] = []
-let studio: StudioWindow
-let page: Page
-
-before(async () => {
-  await prepareData(dataFolder, services)
-  await fillSampleLibrary(200)
-  writeFileSync(join(dataFolder, 'media', 'brand-logo-mark.svg'), LOGO)
-  closeDatabase()
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-  page = studio.page
-  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
-  page.on('pageerror', (error) => consoleErrors.push(error.message))
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
+const { dataFolder, open, close } = await prepareStudio()
+after(close)
+await fillSampleLibrary(200)
+writeFileSync(join(dataFolder, 'media', 'brand-logo-mark.svg'), LOGO)
+const { page, consoleErrors } = await open()
 
 const tiles = () => page.getByRole('button', { name: 'Open image details' })
 

@@ -1,30 +1,20 @@
 import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { after, test } from 'node:test'
 import type { CutoutPayload } from '#bridge/cutout.ts'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
 import { chatAnswer, CHAT_ROUTE } from '#stand-ins/openrouter.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { dragImage } from './support/drag-image.ts'
 import { readChatRequest } from '../support/chat-requests.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
-const services = await startServices()
-const dataFolder = privateFolder()
-let studio: StudioWindow
-before(async () => {
-  await prepareData(dataFolder, services)
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
+const { services, dataFolder, open, close } = await prepareStudio()
+after(close)
+let studio = await open()
 
 const REQUEST: GenerationBatchRequest = {
   prompt: 'A green vase',
@@ -179,7 +169,7 @@ test('an image that a crash interrupted has failed at the next start, with what 
   assert.ok(started.ok)
   studio.process.kill('SIGKILL')
   await studio.ended
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
+  studio = await open()
   const image = await studio.page.evaluate(async ([id = '']) => {
     for (;;) {
       const answered = await window.appBridge.getGeneration(id)

@@ -1,28 +1,19 @@
 import assert from 'node:assert/strict'
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import type { Locator, Page } from 'playwright-core'
+import { after, test } from 'node:test'
+import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
 import { dragImage } from './support/drag-image.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow } from './support/studio-window.ts'
 
 const services = await startServices()
-const dataFolder = privateFolder()
-const consoleErrors: string[] = []
-let studio: StudioWindow
-let page: Page
-
-before(async () => {
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-  page = studio.page
-  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
-  page.on('pageerror', (error) => consoleErrors.push(error.message))
-})
+const studio = await openStudioWindow({ variables: services.environment })
+const { page, dataFolder, consoleErrors } = studio
 after(async () => {
-  await studio?.close()
+  await studio.close()
   await services.close()
 })
 

@@ -2,34 +2,15 @@ import assert from 'node:assert/strict'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import type { Page } from 'playwright-core'
-import { closeDatabase } from '#main/core/database.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
-const services = await startServices()
-const dataFolder = privateFolder()
-const consoleErrors: string[] = []
-let studio: StudioWindow
-let page: Page
-
-before(async () => {
-  await prepareData(dataFolder, services)
-  await fillSampleLibrary(230)
-  closeDatabase()
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-  page = studio.page
-  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
-  page.on('pageerror', (error) => consoleErrors.push(error.message))
-  await page.getByRole('link', { name: 'Library' }).click()
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
+const { dataFolder, open, close } = await prepareStudio()
+after(close)
+await fillSampleLibrary(230)
+const { page, consoleErrors } = await open()
+before(() => page.getByRole('link', { name: 'Library' }).click())
 
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })
 const isOnDisk = (name: string) => existsSync(join(dataFolder, 'media', name))

@@ -1,36 +1,24 @@
 import assert from 'node:assert/strict'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { after, test } from 'node:test'
 import sharp from 'sharp'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
 import { until } from '../support/until.ts'
 import { installPackage } from './support/installed-package.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
-const services = await startServices()
-const dataFolder = privateFolder()
+const { dataFolder, open, close } = await prepareStudio()
+after(close)
 const media = join(dataFolder, 'media')
-const { program } = installPackage()
-let studio: StudioWindow
-
-before(async () => {
-  await prepareData(dataFolder, services)
-  mkdirSync(media)
-  const house = { create: { width: 100, height: 100, channels: 3, background: '#a02010' } } as const
-  await sharp({ create: { width: 400, height: 300, channels: 3, background: '#a0c8f0' } })
-    .composite([{ input: house, left: 200, top: 100 }])
-    .toFile(join(media, 'house.png'))
-  studio = await openStudioWindow({ dataFolder, program, variables: services.environment })
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
+mkdirSync(media)
+const house = { create: { width: 100, height: 100, channels: 3, background: '#a02010' } } as const
+await sharp({ create: { width: 400, height: 300, channels: 3, background: '#a0c8f0' } })
+  .composite([{ input: house, left: 200, top: 100 }])
+  .toFile(join(media, 'house.png'))
+const { page } = await open({ program: installPackage().program })
 
 test('the installed studio cuts out and enlarges an image on this computer', async () => {
-  const jobs = await studio.page.evaluate(async () => {
+  const jobs = await page.evaluate(async () => {
     const { startCutout, startUpscale } = window.appBridge
     const source = { fileName: 'house.png', recipeId: 'bundled-upscale' }
     return [
@@ -46,12 +34,12 @@ test('the installed studio cuts out and enlarges an image on this computer', asy
     { size: '800x600', house: '#a02010ff', sky: '#a0c8f0ff' },
     { size: '1600x1200', house: '#a02010ff', sky: '#a0c8f0ff' },
   ])
-  await studio.page.getByRole('img', { name: 'Generated image' }).waitFor()
+  await page.getByRole('img', { name: 'Generated image' }).waitFor()
 })
 
 async function finishedFile(jobId: string): Promise<string> {
   const readRecord = async () => {
-    const found = await studio.page.evaluate((id) => window.appBridge.getGeneration(id), jobId)
+    const found = await page.evaluate((id) => window.appBridge.getGeneration(id), jobId)
     return found.ok ? found.image : assert.fail(`${jobId}: ${found.error}`)
   }
   await until(async () => (await readRecord()).status !== 'processing')

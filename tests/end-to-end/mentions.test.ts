@@ -1,31 +1,14 @@
 import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
-import type { Locator, Page } from 'playwright-core'
-import { closeDatabase } from '#main/core/database.ts'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
 import { addReadyBrand } from '../support/brands.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
-const services = await startServices()
-const dataFolder = privateFolder()
-let studio: StudioWindow
-let page: Page
-let field: Locator
-
-before(async () => {
-  await prepareData(dataFolder, services)
-  for (const name of ['Żubr', 'Fern Oak', 'Fern']) addReadyBrand(name)
-  closeDatabase()
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-  page = studio.page
-  field = page.getByPlaceholder('What do you want to create?')
-  await page.getByRole('button', { name: 'Choose a brand' }).waitFor()
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
+const { open, close } = await prepareStudio()
+after(close)
+for (const name of ['Żubr', 'Fern Oak', 'Fern']) addReadyBrand(name)
+const { page } = await open()
+const field = page.getByPlaceholder('What do you want to create?')
+before(() => page.getByRole('button', { name: 'Choose a brand' }).waitFor())
 
 /** Types the trigger, and the name into the list that opens. */
 async function mentionBrand(name: string): Promise<void> {

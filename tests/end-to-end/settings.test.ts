@@ -1,34 +1,14 @@
 import assert from 'node:assert/strict'
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import type { Page } from 'playwright-core'
-import { prepareData } from '#stand-ins/prepared-data.ts'
-import { startServices } from '#stand-ins/services.ts'
+import { after, test } from 'node:test'
 import { accessibilityProblems } from './support/accessibility.ts'
-import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
 
-const services = await startServices()
-const dataFolder = privateFolder()
-const consoleErrors: string[] = []
-let studio: StudioWindow
-let page: Page
-
-before(async () => {
-  await prepareData(dataFolder, services)
-  await start()
-})
-after(async () => {
-  await studio?.close()
-  await services.close()
-})
-
-async function start(): Promise<void> {
-  studio = await openStudioWindow({ dataFolder, variables: services.environment })
-  page = studio.page
-  page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
-  page.on('pageerror', (error) => consoleErrors.push(error.message))
-}
+const { services, dataFolder, open, close } = await prepareStudio()
+after(close)
+let studio = await open()
+let { page } = studio
 
 async function openTab(tab: string): Promise<void> {
   const openPanel = page.locator('[role=tabpanel][data-state=active]')
@@ -117,10 +97,12 @@ test('language and theme are chosen once, and every tab is readable and named in
   await checkTabs()
 
   await studio.close()
-  await start()
+  assert.deepEqual(studio.consoleErrors, [])
+  studio = await open()
+  page = studio.page
   await page.getByRole('link', { name: 'Ustawienia', exact: true }).waitFor()
   assert.equal(await page.evaluate(() => document.documentElement.className), 'dark')
-  assert.deepEqual(consoleErrors, [])
+  assert.deepEqual(studio.consoleErrors, [])
 })
 
 test("the maker's message shows what it may hold and nothing else, until it is dismissed", async () => {

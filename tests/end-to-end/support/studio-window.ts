@@ -42,6 +42,8 @@ export interface StartedStudio {
 export interface StudioWindow extends StartedStudio {
   /** The interface in the real window. */
   page: Page
+  /** What went wrong in the page by its own account. */
+  consoleErrors: string[]
 }
 
 const studios: ChildProcess[] = []
@@ -71,7 +73,10 @@ export async function openStudioWindow(options: StudioStartOptions = {}): Promis
   try {
     const page = await studio.findPage()
     showWhenTestFails(page, studio)
-    return { ...studio, page }
+    const consoleErrors: string[] = []
+    page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+    page.on('pageerror', (error) => consoleErrors.push(error.message))
+    return { ...studio, page, consoleErrors }
   } catch (error) {
     await studio.close()
     throw new Error(`The studio's window did not open.\n${studio.output()}`, { cause: error })
