@@ -3,6 +3,7 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { test, type TestContext } from 'node:test'
+import { until } from '../support/until.ts'
 import { openStudioWindow, privateFolder, STUDIO, type StudioWindow } from './support/studio-window.ts'
 
 const dataFolder = privateFolder()
@@ -19,13 +20,7 @@ function browserOf(studio: StudioWindow): number {
 }
 
 /** What nobody has reaped yet still has its number, but no program. */
-async function gone(pid: number): Promise<void> {
-  while (existsSync(`/proc/${pid}/exe`)) {
-    await new Promise((resolve) => {
-      setTimeout(resolve, 20)
-    })
-  }
-}
+const gone = (pid: number) => until(() => !existsSync(`/proc/${pid}/exe`))
 
 test('a killed studio leaves no browser behind and starts again', async (context) => {
   const studio = await openWindow(context)

@@ -9,6 +9,7 @@ import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { readChatRequest } from '../../support/chat-requests.ts'
 import { migrateBrandStores } from '../../support/brands.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
+import { until } from '../../support/until.ts'
 
 const { openRouter, close } = await openSpendingStudio()
 after(close)
@@ -55,7 +56,7 @@ test('a slow essence of an earlier state reaches its caller but is not stored', 
     return chatAnswer('Old look.')
   })
   const older = directionOf(brand)
-  while (calls().length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  await until(() => calls().length > 0)
   openRouter.answerOnce(CHAT_ROUTE, chatAnswer('New look.'))
   const changed = updateBrand(brand.id, { industry: 'Brewery' })
   assert.match((await directionOf(changed ?? brand)) ?? '', /New look\.$/)

@@ -7,6 +7,7 @@ import { initCrashReporting, setCrashReportDevice } from '#main/core/crash-repor
 import { scrubDeep, scrubString } from '#main/core/scrub.ts'
 import { startCrashReportService } from '#stand-ins/crash-reports.ts'
 import { openTestStudio } from '../../support/studio.ts'
+import { until } from '../../support/until.ts'
 
 const studio = openTestStudio('2.0.1')
 const service = await startCrashReportService()
@@ -30,7 +31,7 @@ test('a report says what failed and where, but no secret that the error or the l
   console.error(`refused ${TOKEN}`, new Error(`inner ${KEY}`))
   const cause = new Error(`ada@example.com used ${KEY}`)
   captureHandled(new Error(`Cannot open ${join(homedir(), 'media')}`, { cause }), 'gdrive-upload')
-  while (service.events().length === 0) await new Promise(setImmediate)
+  await until(() => service.events().length > 0)
 
   const [report, ...others] = service.events()
   assert.equal(others.length, 0)
