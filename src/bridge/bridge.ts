@@ -6,7 +6,11 @@ import { appSettingsMembers } from './app-settings.ts'
 import { appUpdateMembers } from './app-update.ts'
 import { appVersionsMembers } from './app-versions.ts'
 import { brandbookMembers } from './brandbook.ts'
-import { brandRecordsMembers, brandsMembers } from './brands.ts'
+import { brandBoardMembers } from './brand-board.ts'
+import { brandBuildMembers } from './brand-build.ts'
+import { brandPacksMembers } from './brand-packs.ts'
+import { brandPatternsMembers } from './brand-patterns.ts'
+import { boardPlanMembers, brandRecordsMembers, brandsMembers } from './brands.ts'
 import { charactersMembers } from './characters.ts'
 import { clipboardMembers } from './clipboard.ts'
 import { controlMembers } from './control.ts'
@@ -46,6 +50,11 @@ export const bridgeMembers = {
   ...appUpdateMembers,
   ...appVersionsMembers,
   ...brandbookMembers,
+  ...boardPlanMembers,
+  ...brandBoardMembers,
+  ...brandBuildMembers,
+  ...brandPacksMembers,
+  ...brandPatternsMembers,
   ...brandRecordsMembers,
   ...brandsMembers,
   ...charactersMembers,

@@ -1,5 +1,9 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandsMembers } from '#bridge/brands.ts'
+import { brandBoardMembers } from '#bridge/brand-board.ts'
+import { brandBuildMembers } from '#bridge/brand-build.ts'
+import { brandPacksMembers } from '#bridge/brand-packs.ts'
+import { brandPatternsMembers } from '#bridge/brand-patterns.ts'
+import { boardPlanMembers, brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
@@ -17,7 +21,7 @@ import { isPackaged } from '#desktop/app.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
 
-const DEVELOPMENT_CHANNEL = brandsMembers.replanBrand.channel
+const DEVELOPMENT_CHANNEL = boardPlanMembers.replanBrand.channel
 
 interface Member {
   kind: string
@@ -33,6 +37,11 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
+  boardPlanMembers,
+  brandBoardMembers,
+  brandBuildMembers,
+  brandPacksMembers,
+  brandPatternsMembers,
   brandsMembers,
   brandbookMembers,
   socialMembers,

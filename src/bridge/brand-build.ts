@@ -1,0 +1,32 @@
+import type { BrandAnswer } from './brands.ts'
+import { asIs, request } from './members.ts'
+
+/** The steps of a build, each moved on by the user. */
+export const brandBuildMembers = {
+  generateBrand: request<[request: unknown], BrandAnswer>('brands:generate', asIs),
+  retryBrandGeneration: request<[id: string], BrandAnswer>('brands:retry', (id) => [{ id }]),
+  stopBrandBuild: request<[id: string], BrandAnswer>('brands:guided-stop', (id) => [{ id }]),
+  rerollBrandPalette: request<[id: string], BrandAnswer>('brands:guided-palette-reroll', (id) => [{ id }]),
+  selectBrandPalette: request<[request: unknown], BrandAnswer>('brands:guided-palette-select', asIs),
+  acceptBrandPalette: request<[id: string], BrandAnswer>('brands:guided-palette-accept', (id) => [{ id }]),
+  setBrandUploadedLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-upload', asIs),
+  selectBrandLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-select', asIs),
+  retryBrandLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-retry', asIs),
+  moreBrandLogos: request<[id: string, request: string], BrandAnswer>(
+    'brands:guided-logo-more',
+    (id, wish) => [{ id, request: wish }],
+  ),
+  acceptBrandLogo: request<[id: string], BrandAnswer>('brands:guided-logo-accept', (id) => [{ id }]),
+  acceptBrandPatterns: request<[id: string, selection: unknown], BrandAnswer>(
+    'brands:guided-patterns-accept',
+    (id, selection) => [{ id, selection }],
+  ),
+  moreBrandPatterns: request<[id: string], BrandAnswer>('brands:guided-patterns-more', (id) => [{ id }]),
+  generateBrandPatternShots: request<[id: string], BrandAnswer>('brands:pattern-shots', (id) => [{ id }]),
+  generateBrandLogoCandidate: request<
+    [id: string, request: string, baseCandidateId?: string | null],
+    BrandAnswer
+  >('brands:logo-generate', (id, wish, baseCandidateId) => [
+    { id, request: wish, baseCandidateId: baseCandidateId ?? null },
+  ]),
+}

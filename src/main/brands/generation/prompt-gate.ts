@@ -1,0 +1,7 @@
+import type { DepartmentDirection, DirectionRun } from './desks.ts'
+import { notBuilt } from './not-built.ts'
+
+export const gatePrompts: (
+  run: DirectionRun,
+  directions: readonly DepartmentDirection[],
+) => Promise<DepartmentDirection[]> = notBuilt
