@@ -1,7 +1,22 @@
+import sharp from 'sharp'
+import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { PatternObject } from '#shared/pattern-objects.ts'
-import type { BrandPattern } from '#shared/pattern-recipes.ts'
-import { notBuilt } from './not-built.ts'
+import { type BrandPattern, PATTERN_GENERATOR_VERSION, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
+import { patternSvg } from '#shared/pattern-tile.ts'
 
-/** The file with the pattern at its real scale on the object's surface. */
-export const patternReferenceFile: (pattern: BrandPattern, object: PatternObject) => Promise<string> =
-  notBuilt
+export const PATTERN_REFERENCE_PREFIX = 'brand-pattern-'
+const REFERENCE_EDGE = 1600
+
+/** The file with the pattern at its real scale on the object's surface. It is drawn once. */
+export async function patternReferenceFile(pattern: BrandPattern, object: PatternObject): Promise<string> {
+  const name = `${PATTERN_REFERENCE_PREFIX}v${PATTERN_GENERATOR_VERSION}-${pattern.id.slice(0, 8)}-${object.id}.png`
+  if (await mediaFileExists(name)) return name
+  const width = object.surface.w / PATTERN_MM_PER_UNIT
+  const height = object.surface.h / PATTERN_MM_PER_UNIT
+  const svg = patternSvg(pattern.recipe, width, height, REFERENCE_EDGE / Math.max(width, height), 'ref')
+  const written = await writeGeneratedMediaFile(name, await sharp(Buffer.from(svg)).png().toBuffer(), {
+    overwrite: true,
+  })
+  if (!written.ok) throw new Error(written.error)
+  return written.fileName
+}
