@@ -7,12 +7,14 @@ import { isRecord } from '#shared/records.ts'
 import { keepSettledPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
+import { foundBrand, readBrandId } from './brand-requests.ts'
 import { createBrand, deleteBrand, getBrand, listBrands, updateBrand } from './brand-store.ts'
 
 export function registerBrandsIpc(handle: Handle): void {
   registerHandlers(handle, brandRecordsMembers, {
     listBrands: () => tryAnswer('Failed to list brands.', () => ({ brands: listBrands() })),
-    getBrand: (id) => tryAnswer('Failed to load brand.', () => ({ brand: found(getBrand(readId(id))) })),
+    getBrand: (id) =>
+      tryAnswer('Failed to load brand.', () => ({ brand: foundBrand(getBrand(readBrandId(id))) })),
     createBrand: (brief) =>
       tryAnswer('Failed to create brand.', () => {
         const brand = createBrand(isRecord(brief) ? brief : {})
@@ -22,31 +24,19 @@ export function registerBrandsIpc(handle: Handle): void {
     updateBrand: (sent) =>
       tryAnswer('Failed to update brand.', () => {
         const { id, body } = isRecord(sent) ? sent : {}
-        return { brand: found(updateFromScreen(readId(id), isRecord(body) ? body : {})) }
+        return { brand: foundBrand(updateFromScreen(readBrandId(id), isRecord(body) ? body : {})) }
       }),
     deleteBrand: (id) =>
       tryAnswer('Failed to delete brand.', () => {
-        if (!deleteBrand(readId(id))) throw new Error(NOT_FOUND)
+        if (!deleteBrand(readBrandId(id))) throw new Error('Brand not found.')
       }),
     brandStyleEssence: (id) =>
       tryAnswer('Failed to build brand essence.', async () => {
-        const answer = await resolveBrandEssence(found(getBrand(readId(id))))
+        const answer = await resolveBrandEssence(foundBrand(getBrand(readBrandId(id))))
         if (!answer.ok) throw new Error(answer.error)
         return { essence: answer.essence, logoFileName: answer.logoFileName }
       }),
   })
-}
-
-const NOT_FOUND = 'Brand not found.'
-
-function readId(id: unknown): string {
-  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
-  return id
-}
-
-function found(brand: Brand | null): Brand {
-  if (!brand) throw new Error(NOT_FOUND)
-  return brand
 }
 
 /** The screen's list of pictures may be older than the pictures that finished since. */

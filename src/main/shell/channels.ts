@@ -1,4 +1,5 @@
 import type { Handle } from '#bridge/handlers.ts'
+import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/admin-recipes-ipc.ts'
@@ -31,5 +32,6 @@ export function registerChannels(handle: Handle): void {
   registerMockupIpc(handle)
   registerGenerationIpc(handle)
   registerBrandsIpc(handle)
+  registerBrandBoardIpc(handle)
   registerUnavailableChannels(handle)
 }

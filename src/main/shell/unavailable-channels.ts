@@ -3,7 +3,7 @@ import { brandBoardMembers } from '#bridge/brand-board.ts'
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { brandPatternsMembers } from '#bridge/brand-patterns.ts'
-import { boardPlanMembers, brandsMembers } from '#bridge/brands.ts'
+import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
@@ -17,11 +17,8 @@ import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { photoEditMembers } from '#bridge/photo-edit.ts'
 import { socialMembers } from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
-import { isPackaged } from '#desktop/app.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
-
-const DEVELOPMENT_CHANNEL = boardPlanMembers.replanBrand.channel
 
 interface Member {
   kind: string
@@ -37,7 +34,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  boardPlanMembers,
   brandBoardMembers,
   brandBuildMembers,
   brandPacksMembers,
@@ -51,8 +47,7 @@ const UNAVAILABLE_FAMILIES = [
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {
   for (const { kind, channel } of UNAVAILABLE_FAMILIES.flatMap((members) => Object.values<Member>(members))) {
-    const registered = kind === 'request' && !(isPackaged() && channel === DEVELOPMENT_CHANNEL)
-    if (registered) handle(channel, notAvailable)
+    if (kind === 'request') handle(channel, notAvailable)
   }
   registerHandlers(handle, gdriveMembers, {
     getDriveStatus: () => ({
