@@ -1,5 +1,9 @@
+import type { BrandAnswer } from '#bridge/brands.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+
+export const BRAND_NOT_FOUND = 'Brand not found.'
 
 /** What the requests of the brand channels have in common. */
 export function readBrandId(id: unknown): string {
@@ -8,8 +12,21 @@ export function readBrandId(id: unknown): string {
 }
 
 export function foundBrand(brand: Brand | null): Brand {
-  if (!brand) throw new Error('Brand not found.')
+  if (!brand) throw new Error(BRAND_NOT_FOUND)
   return brand
+}
+
+/** Answers the brand that the work leaves, or how it failed. */
+export function answerBrand(
+  fallbackError: string,
+  work: () => Brand | null | Promise<Brand | null>,
+): Promise<BrandAnswer> {
+  return tryAnswer(fallbackError, async () => ({ brand: foundBrand(await work()) }))
+}
+
+/** A text of a request, without blanks around it; empty when the request has none of that name. */
+export function brandActionString(sent: unknown, key: string): string {
+  return (isRecord(sent) && trimmedText(sent[key])) || ''
 }
 
 /** A brand, by its id alone or in an object, and what the user wishes for. */

@@ -7,7 +7,7 @@ import { isRecord } from '#shared/records.ts'
 import { keepSettledPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
-import { foundBrand, readBrandId } from './brand-requests.ts'
+import { BRAND_NOT_FOUND, foundBrand, readBrandId } from './brand-requests.ts'
 import { createBrand, deleteBrand, getBrand, listBrands, updateBrand } from './brand-store.ts'
 
 export function registerBrandsIpc(handle: Handle): void {
@@ -28,7 +28,7 @@ export function registerBrandsIpc(handle: Handle): void {
       }),
     deleteBrand: (id) =>
       tryAnswer('Failed to delete brand.', () => {
-        if (!deleteBrand(readBrandId(id))) throw new Error('Brand not found.')
+        if (!deleteBrand(readBrandId(id))) throw new Error(BRAND_NOT_FOUND)
       }),
     brandStyleEssence: (id) =>
       tryAnswer('Failed to build brand essence.', async () => {

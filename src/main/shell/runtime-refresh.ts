@@ -1,11 +1,11 @@
 import type { CreditsResult } from '#bridge/credits.ts'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
+import { recordAccountBalance } from '#main/core/account-balance.ts'
 import {
   isModelCatalogueEmpty,
   listAdminModels,
   refreshAdminModelsFromRemote,
 } from '#main/core/admin-models.ts'
-import { recordCreditsSample } from '#main/core/credits-gauge.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
@@ -63,7 +63,5 @@ export async function refreshAccountCredits(): Promise<CreditsResult> {
     return { ok: true, kind: 'disconnected' }
   }
   const usd = await fetchOpenRouterCreditsUsd(key)
-  if (getActiveOpenRouterKey() !== key) throw new Error('The active account changed during refresh.')
-  recordKnownBalanceUsd(usd)
-  return { ok: true, kind: 'balance', usd, maxUsd: recordCreditsSample(usd).maxUsd }
+  return { ok: true, kind: 'balance', usd, maxUsd: recordAccountBalance(key, usd).maxUsd }
 }

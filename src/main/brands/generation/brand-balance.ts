@@ -1,3 +1,22 @@
-import { notBuilt } from './not-built.ts'
+import { recordAccountBalance } from '#main/core/account-balance.ts'
+import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
+import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 
-export const assertBrandBalance: (imageCents?: number) => Promise<void> = notBuilt
+/** What a run of several models costs at least. */
+const BRAND_MIN_BALANCE_CENTS = 200
+
+/**
+ * Refuses brand work that the account can't pay. With `imageCents` only pictures of that price are ordered. The pages
+ * know the two codes and show their own words for them.
+ */
+export async function assertBrandBalance(imageCents?: number): Promise<void> {
+  const key = getActiveOpenRouterKey()
+  // Without an account the work itself says so.
+  if (!key) return
+  const usd = await fetchOpenRouterCreditsUsd(key).catch(() => null)
+  if (usd === null) return
+  recordAccountBalance(key, usd)
+  const neededCents = imageCents === undefined ? BRAND_MIN_BALANCE_CENTS : Math.max(1, imageCents)
+  if (usd >= neededCents / 100) return
+  throw new Error(imageCents === undefined ? 'insufficient_brand_balance' : 'insufficient_image_balance')
+}

@@ -1,5 +1,13 @@
+import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
-import { notBuilt } from './not-built.ts'
+import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
+import { getBrand } from '../brand-store.ts'
+
+const GENERATION_RUNNING = 'Brand generation is already in progress.'
+
+/** How many tasks run for a brand, and how many of them only add pictures to its board. */
+const runningTasks = new Map<string, number>()
+const addingTasks = new Map<string, number>()
 
 /** Brands with a logo candidate being drawn outside their build. */
 export const activeBrandLogoGenerations = new Set<string>()
@@ -13,9 +21,77 @@ export interface BrandTask {
   allowConcurrent?: boolean
 }
 
-export const launchBrandGeneration: (id: string, task: BrandTask) => Brand | null = notBuilt
-export const isBrandGenerationActive: (id: string) => boolean = notBuilt
-export const boardBeingReplaced: (id: string) => boolean = notBuilt
-export const addingToBoard: (id: string, task: () => Promise<void>) => () => Promise<void> = notBuilt
-export const finalizeLaunchedBrandStatus: (id: string) => void = notBuilt
-export const failLaunchedBrandGeneration: (id: string, message: string) => void = notBuilt
+/** Starts the work and answers the brand at once; null when there is none. How the work ends shows in its status. */
+export function launchBrandGeneration(id: string, task: BrandTask): Brand | null {
+  const brand = getBrand(id)
+  if (!brand) return null
+  const adds = task.allowConcurrent ?? false
+  if (!adds) assertNoBrandGeneration(id)
+  if (!(adds && brand.status === 'images_pending')) setBrandStatus(id, 'generating')
+  void runTask(id, task)
+  return getBrand(id)
+}
+
+async function runTask(id: string, { run, logScope, fallbackError }: BrandTask): Promise<void> {
+  change(runningTasks, id, 1)
+  try {
+    await run()
+  } catch (error) {
+    console.error(logScope, id, error)
+    failLaunchedBrandGeneration(id, errorMessage(error, fallbackError, logScope))
+  } finally {
+    change(runningTasks, id, -1)
+  }
+}
+
+export function isBrandGenerationActive(id: string): boolean {
+  return count(runningTasks, id) > 0 || activeBrandLogoGenerations.has(id)
+}
+
+export function assertNoBrandGeneration(id: string): void {
+  if (isBrandGenerationActive(id)) throw new Error(GENERATION_RUNNING)
+}
+
+/** A new board is on its way: pictures that were added now would be lost. */
+export function boardBeingReplaced(id: string): boolean {
+  const replacing = count(runningTasks, id) > count(addingTasks, id)
+  return replacing && getBrand(id)?.status !== 'images_pending'
+}
+
+/** Marks a task as one that only adds pictures to the board. */
+export function addingToBoard(id: string, task: () => Promise<void>): () => Promise<void> {
+  return async () => {
+    change(addingTasks, id, 1)
+    try {
+      await task()
+    } finally {
+      change(addingTasks, id, -1)
+    }
+  }
+}
+
+/** For the end of a task: only the last one settles the brand. */
+export function finalizeLaunchedBrandStatus(id: string): void {
+  if (isLastTask(id)) finalizeBrandStatus(id)
+}
+
+export function failLaunchedBrandGeneration(id: string, message: string): void {
+  if (isLastTask(id)) return setBrandStatus(id, 'error', message)
+  console.error('[brand-generate:concurrent]', id, message)
+  const drawing = getBrand(id)?.moodImages?.some((image) => image.status === 'processing')
+  setBrandStatus(id, drawing ? 'images_pending' : 'generating')
+}
+
+function isLastTask(id: string): boolean {
+  return count(runningTasks, id) <= 1
+}
+
+function count(tasks: ReadonlyMap<string, number>, id: string): number {
+  return tasks.get(id) ?? 0
+}
+
+function change(tasks: Map<string, number>, id: string, by: 1 | -1): void {
+  const left = count(tasks, id) + by
+  if (left > 0) tasks.set(id, left)
+  else tasks.delete(id)
+}
