@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord, trimmedText } from './records.ts'
 
 /** What a model accepts, as the catalogue sends it: each parameter an object, mostly with a `values` list. */
 export type SupportedParameters = Record<string, unknown>
@@ -36,6 +36,7 @@ export interface ModelTier {
   fetchedAt: number
 }
 
+/** Draws logos when the catalogue knows no model of the logo tier. */
 export const BRAND_LOGO_MODEL_ID = 'recraft/recraft-v4.1-vector'
 
 /** The texts that a parameter accepts; empty when the model doesn't take it or accepts anything. */
@@ -43,4 +44,15 @@ export function parameterValues(supported: SupportedParameters | null | undefine
   const parameter = supported?.[name]
   const values = isRecord(parameter) ? parameter['values'] : null
   return Array.isArray(values) ? values.filter((value) => typeof value === 'string') : []
+}
+
+/** What a model draws in unless told otherwise. The catalogue writes 0 for a model without resolutions. */
+export function configuredResolution(model: Pick<AdminModel, 'resolution'> | null): string | null {
+  const configured = trimmedText(model?.resolution)
+  return configured === '0' ? null : configured
+}
+
+/** Of one call. */
+export function estimatedPriceUsd(model: Pick<AdminModel, 'estimatedPriceCents'> | null): number | null {
+  return model?.estimatedPriceCents == null ? null : model.estimatedPriceCents / 100
 }

@@ -16,8 +16,6 @@ import { isRecord, trimmedText } from './records.ts'
 
 /** Most palette proposals, and most rounds of logos, in one guided build. */
 export const GUIDED_ROUND_LIMIT = 4
-/** Draws logos when the catalogue knows no model of the logo tier. */
-export const BRAND_LOGO_MODEL_ID = 'recraft/recraft-v4.1-vector'
 export const LOGO_REQUEST_MAX_CHARS = 6000
 export const LOGO_REQUEST_TARGET_CHARS = 600
 export const IMAGERY_NOTE_MAX_CHARS = 3000

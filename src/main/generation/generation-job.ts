@@ -6,9 +6,9 @@ import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/co
 import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
+import { configuredResolution, estimatedPriceUsd } from '#shared/admin-models.ts'
 import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { normalizeKeyColorName } from '#shared/key-colors.ts'
-import { trimmedText } from '#shared/records.ts'
 import { persistGeneratedImageFile, type GeneratedImageFile } from './generated-image-file.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from './generation-records.ts'
@@ -50,7 +50,7 @@ async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
       existingRowId: row.id,
       orderId: row.order_id,
       attempt: row.attempt ?? 1,
-      estimatedCostUsd: model?.estimatedPriceCents == null ? null : model.estimatedPriceCents / 100,
+      estimatedCostUsd: estimatedPriceUsd(model),
     },
     async (apiKey) => {
       const answer = await callOpenRouterImageGeneration({
@@ -58,7 +58,7 @@ async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
         model: row.model_id,
         prompt: row.full_prompt || row.prompt,
         aspectRatio: row.aspect_ratio,
-        resolution: row.resolution ?? configuredResolution(model?.resolution),
+        resolution: row.resolution ?? configuredResolution(model),
         quality: row.quality,
         outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
         referenceImagePaths: references.paths,
@@ -72,12 +72,6 @@ async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
   if (call.ok) return { data: call.data, aspectRatio }
   console.error('[generation]', row.id, call.error || '(no reason)')
   return null
-}
-
-/** The catalogue writes 0 for a model without resolutions. */
-function configuredResolution(resolution: string | null | undefined): string | null {
-  const configured = trimmedText(resolution)
-  return configured === '0' ? null : configured
 }
 
 async function storeImage(row: GeneratedImageRow, { data, aspectRatio }: ImageAnswer): Promise<void> {

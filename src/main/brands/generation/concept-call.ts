@@ -1,0 +1,30 @@
+import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
+import type { Brand } from '#shared/brands.ts'
+
+/** Reasoning counts as well: with less, the answer could come back empty, and billed. */
+export const BRAND_MAX_TOKENS = 12_000
+export const BRAND_TIMEOUT_MS = 300_000
+
+export interface ConceptCall extends BrandTextOptions {
+  /** Names the call in the cost log. */
+  taskLabel: string
+  /** Stands in the cost log for a brand without a name. */
+  untitled: string
+}
+
+/** Asks the models for concepts about a brand. Answers the JSON that they wrote. */
+export async function askConceptModel(
+  brand: Pick<Brand, 'name'>,
+  { untitled, ...options }: ConceptCall,
+): Promise<unknown> {
+  const { content } = await runBrandTextCompletion({
+    tier: 'tier_concept',
+    responseFormat: { type: 'json_object' },
+    maxTokens: BRAND_MAX_TOKENS,
+    timeoutMs: BRAND_TIMEOUT_MS,
+    logPrompt: `${options.taskLabel}: ${brand.name || 'untitled'}`,
+    recipeTitle: brand.name ? `Brand: ${brand.name}` : untitled,
+    ...options,
+  })
+  return JSON.parse(content)
+}
