@@ -62,6 +62,11 @@ export function allWindows(): DesktopWindow[] {
   return [...openWindows]
 }
 
+/** The window that shows the interface, or will in a moment; null when the user has closed it. */
+export function findAppWindow(): DesktopWindow | null {
+  return allWindows().find(({ options }) => !options.offScreen) ?? null
+}
+
 /** The user closed the last window, or its browser ended. Pages that are only drawn off screen don't count. */
 export function onAllWindowsClosed(listener: () => void): void {
   lastWindowListeners.push(listener)

@@ -95,8 +95,7 @@ export interface MoodImage {
   referenceFileNames?: string[]
   resolution?: string
   quality?: string
-  /** Comma-joined, for the statistics. */
-  telemetryFeatures?: string
+  telemetryFeatures?: string[]
   disliked?: boolean
   /** Only on pictures of a pattern printed on an object. */
   purpose?: 'pattern'

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { globSync } from 'node:fs'
 import { test } from 'node:test'
 import { bridgeMembers, createBridge, type BridgeTransport } from '#bridge/bridge.ts'
+import type { PatternRecipe } from '#shared/pattern-recipes.ts'
 
 /** A transport that notes what is sent and can be told to deliver an event. */
 function recordingTransport() {
@@ -38,6 +39,7 @@ test('members that build their request send exactly its fields', async () => {
   const { bridge, sent } = recordingTransport()
   const absent = { transparentBg: false, styled: false, characterId: null, styleId: null, brandId: null }
   const options = { transparentBg: 'true' as unknown as boolean, styled: true, modelId: 'm' }
+  const recipe = { motif: 'dots' } as PatternRecipe
   const calls: [call: () => unknown, args: unknown[]][] = [
     [() => bridge.enrichPrompt('p', []), [{ prompt: 'p', attachments: [], ...absent, modelId: null }]],
     [
@@ -47,12 +49,12 @@ test('members that build their request send exactly its fields', async () => {
     [() => bridge.requestOnboardingCall('a@b.c', 'onboarding'), ['a@b.c', 'onboarding']],
     [() => bridge.exportBrand('b'), [{ id: 'b', includePosts: false }]],
     [
-      () => bridge.cloneBrandPattern('b', 'p', {}, undefined, 1 as unknown as boolean),
-      [{ id: 'b', parentId: 'p', recipe: {}, name: null, replaceKept: false }],
+      () => bridge.cloneBrandPattern('b', 'p', recipe, undefined, 1 as unknown as boolean),
+      [{ id: 'b', parentId: 'p', recipe, name: null, replaceKept: false }],
     ],
     [
-      () => bridge.exportBrandPattern('b', 'p', 'svg', { scale: 2 }),
-      [{ id: 'b', patternId: 'p', format: 'svg', scale: 2 }],
+      () => bridge.exportBrandPattern('b', 'p', 'svg', { recipe, name: 'Waves' }),
+      [{ id: 'b', patternId: 'p', format: 'svg', recipe, name: 'Waves' }],
     ],
     [() => (bridge.openMediaFolder as (event: unknown) => unknown)('a click event'), []],
   ]

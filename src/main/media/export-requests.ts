@@ -1,17 +1,14 @@
 import { readFile } from 'node:fs/promises'
-import { join, parse, win32 } from 'node:path'
+import { parse, win32 } from 'node:path'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ExportedImage } from '#bridge/media.ts'
-import type { SaveFileDialog } from '#desktop/dialog-provider.ts'
-import { chooseSavePath } from '#desktop/dialogs.ts'
-import { downloadsFolder } from '#desktop/shell.ts'
-import { allWindows } from '#desktop/windows.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import { toBuffer } from './encode-for-library.ts'
+import { askForExportPath } from './export-path.ts'
 import {
   isImageOutputFormat,
   isImageOutputQuality,
@@ -38,7 +35,7 @@ export function exportMediaFile(payload: unknown): Promise<IpcResult<ExportedFil
     const source = await requireMediaFile(fileName)
     const { format, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const name = trimmedText(suggestedName) ?? fileName
-    const path = await askForPath(format ? withExtension(name, format) : name)
+    const path = await askForExportPath(format ? withExtension(name, format) : name)
     if (!path) return CANCELED
     if (format) {
       return exportConvertedImage({ kind: 'path', path: source }, { format, quality }, path)
@@ -58,7 +55,7 @@ export function exportImageBuffer(
     const buffer = toBuffer(data)
     if (buffer.length === 0) throw new Error('Nothing to export.')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
-    const path = await askForPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
+    const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
     return path ? exportConvertedImage({ kind: 'buffer', buffer }, { format, quality }, path) : CANCELED
   })
 }
@@ -76,7 +73,7 @@ export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedP
     if (images.length === 0) throw new Error('Nothing to export.')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const filters = [{ name: 'ZIP', extensions: ['zip'] }]
-    const path = await askForPath(withExtension(trimmedText(suggestedName) ?? 'export', 'zip'), filters)
+    const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', 'zip'), filters)
     return path ? exportConvertedImagesZip(images, { format, quality }, path) : CANCELED
   })
 }
@@ -113,11 +110,6 @@ function wantedEncoding({ format, quality }: Record<string, unknown>): {
     ...(isImageOutputFormat(format) && { format }),
     ...(isImageOutputQuality(quality) && { quality }),
   }
-}
-
-async function askForPath(fileName: string, filters?: SaveFileDialog['filters']): Promise<string | null> {
-  const suggestedPath = join(await downloadsFolder(), win32.basename(fileName))
-  return chooseSavePath({ title: 'Export', suggestedPath, ...(filters && { filters }) }, allWindows()[0])
 }
 
 function withExtension(name: string, extension: string): string {

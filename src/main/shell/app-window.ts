@@ -3,7 +3,7 @@ import { openWindow } from '#desktop/browsers.ts'
 import { isQuitting } from '#desktop/life-cycle.ts'
 import { onNote } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
-import { allWindows, DesktopWindow } from '#desktop/windows.ts'
+import { DesktopWindow } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
 import { trackTelemetryActive } from '#main/core/telemetry.ts'
 import { attachContextMenu } from './image-context-menu.ts'
@@ -52,9 +52,4 @@ export async function createWindow(): Promise<void> {
   window.on('focused', trackTelemetryActive)
   attachContextMenu(window)
   await openWindow(window, isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`)
-}
-
-/** The window that shows the interface, or will in a moment; null when the user has closed it. */
-export function findAppWindow(): DesktopWindow | null {
-  return allWindows().find(({ options }) => !options.offScreen) ?? null
 }

@@ -1,5 +1,6 @@
 import type { Handle } from '#bridge/handlers.ts'
 import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
+import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/admin-recipes-ipc.ts'
@@ -33,5 +34,6 @@ export function registerChannels(handle: Handle): void {
   registerGenerationIpc(handle)
   registerBrandsIpc(handle)
   registerBrandBoardIpc(handle)
+  registerBrandPatternsIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -1,6 +1,6 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { mediaFolderMembers } from '#bridge/media.ts'
-import { findAppWindow } from './app-window.ts'
+import { findAppWindow } from '#desktop/windows.ts'
 import { tryAnswer } from './channel-errors.ts'
 import { mediaFolderInfo, openLibraryFolder, pickAndChangeMediaFolder } from './media-folder-change.ts'
 

@@ -2,7 +2,6 @@ import { brandbookMembers } from '#bridge/brandbook.ts'
 import { brandBoardMembers } from '#bridge/brand-board.ts'
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
-import { brandPatternsMembers } from '#bridge/brand-patterns.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
@@ -37,7 +36,6 @@ const UNAVAILABLE_FAMILIES = [
   brandBoardMembers,
   brandBuildMembers,
   brandPacksMembers,
-  brandPatternsMembers,
   brandsMembers,
   brandbookMembers,
   socialMembers,

@@ -1,4 +1,95 @@
-import type { BrandPattern } from '#shared/pattern-recipes.ts'
-import { notBuilt } from './not-built.ts'
+import { randomInt } from 'node:crypto'
+import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
+import { trackTelemetry } from '#main/core/telemetry.ts'
+import type { Brand } from '#shared/brands.ts'
+import {
+  PATTERN_PROPOSAL_COUNT,
+  type PatternProposal,
+  patternRecipeKey,
+  sanitizePatternRound,
+} from '#shared/pattern-proposals.ts'
+import { type BrandPattern, patternHex } from '#shared/pattern-recipes.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
+import { listBrandPatterns, setBrandPatternAssessment } from '../brand-patterns.ts'
+import { foundBrand } from '../brand-requests.ts'
+import { getBrand } from '../brand-store.ts'
+import { brandPatternMark } from './pattern-mark.ts'
+import { patternRequest, SYSTEM_PROMPT } from './pattern-prompt.ts'
+import { assertRoomForPatterns, savePatterns, SEED_LIMIT } from './pattern-versions.ts'
 
-export const suggestBrandPatterns: (brandId: string, count?: number) => Promise<BrandPattern[]> = notBuilt
+const ROUND_MAX_TOKENS = 4_000
+const ROUND_TIMEOUT_MS = 90_000
+
+const running = new Map<string, Promise<BrandPattern[]>>()
+
+/**
+ * A language model judges whether patterns suit the brand and proposes some, which are stored. Who asks while a
+ * round of the brand runs gets that round's patterns, however many were asked for.
+ */
+export function suggestBrandPatterns(
+  brandId: string,
+  count = PATTERN_PROPOSAL_COUNT,
+): Promise<BrandPattern[]> {
+  const current = running.get(brandId)
+  if (current) return current
+  const round = writeRound(brandId, count).finally(() => running.delete(brandId))
+  running.set(brandId, round)
+  return round
+}
+
+async function writeRound(brandId: string, count: number): Promise<BrandPattern[]> {
+  const brand = foundBrand(getBrand(brandId))
+  const palette = (brand.colors ?? []).filter(({ hex }) => patternHex(hex))
+  if (palette.length === 0) throw new Error('The brand has no palette yet.')
+  // A round is always full: what could not be stored need not be paid for.
+  assertRoomForPatterns(brand, count)
+  const mark = await brandPatternMark(brand)
+  const answer = parseJsonOrNull(await askForProposals(brand, mark !== null))
+  const language = /^(pl|pol)/i.test(brand.language ?? '') ? 'pl' : 'en'
+  const round = sanitizePatternRound(answer, palette, mark !== null, randomInt(SEED_LIMIT), language)
+  const proposals = newIdeasFirst(round.proposals, listBrandPatterns(brandId)).slice(0, count)
+  const saved = savePatterns(
+    brandId,
+    proposals.map(({ name, why, use, recipe }) => ({
+      parentId: null,
+      source: 'ai',
+      name,
+      why,
+      use,
+      recipe: { ...recipe, logo: recipe.motif === 'logo' ? mark : null },
+    })),
+  )
+  setBrandPatternAssessment(brandId, {
+    verdict: round.verdict,
+    reason: round.reason,
+    createdAt: Date.now(),
+  })
+  trackTelemetry('create', { kind: 'pattern_ai' }, saved.length)
+  return saved
+}
+
+async function askForProposals(brand: Brand, hasMark: boolean): Promise<string> {
+  const { content } = await runBrandTextCompletion({
+    system: SYSTEM_PROMPT,
+    user: patternRequest(brand, hasMark),
+    tier: 'tier_concept',
+    responseFormat: { type: 'json_object' },
+    maxTokens: ROUND_MAX_TOKENS,
+    timeoutMs: ROUND_TIMEOUT_MS,
+    preferWeb: false,
+    logPrompt: `Brand patterns: ${brand.name || 'untitled'}`,
+    recipeTitle: brand.name ? `Brand: ${brand.name}` : 'Brand patterns',
+    taskLabel: 'Brand patterns',
+  })
+  return content
+}
+
+/** What the brand has already comes last. */
+function newIdeasFirst(
+  proposals: readonly PatternProposal[],
+  stored: readonly BrandPattern[],
+): PatternProposal[] {
+  const known = new Set(stored.map(({ recipe }) => patternRecipeKey(recipe)))
+  const isKnown = ({ recipe }: PatternProposal) => known.has(patternRecipeKey(recipe))
+  return [...proposals.filter((proposal) => !isKnown(proposal)), ...proposals.filter(isKnown)]
+}

@@ -1,0 +1,65 @@
+import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-patterns.ts'
+import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
+import type { BrandPattern } from '#shared/pattern-recipes.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { answerBrand, foundBrand } from './brand-requests.ts'
+import { getBrand } from './brand-store.ts'
+import { assertBrandBalance } from './generation/brand-balance.ts'
+import { isBrandGenerationActive } from './generation/brand-tasks.ts'
+import { exportBrandPattern, isPatternFormat } from './generation/pattern-export.ts'
+import { suggestBrandPatterns } from './generation/pattern-rounds.ts'
+import { cloneBrandPattern, createBrandPattern, selectBrandPatterns } from './generation/pattern-versions.ts'
+
+export function registerBrandPatternsIpc(handle: Handle): void {
+  registerHandlers(handle, brandPatternsMembers, {
+    suggestBrandPatterns: (sent) =>
+      answerBrand('Could not propose patterns.', async () => {
+        const { id, count } = readRequest(sent)
+        await assertBrandBalance()
+        if (isBrandGenerationActive(id)) throw new Error('Wait for brand generation to finish.')
+        await suggestBrandPatterns(id, count === 1 ? 1 : undefined)
+        return getBrand(id)
+      }),
+    cloneBrandPattern: (sent) =>
+      savePattern(sent, ({ id, parentId, recipe, name, replaceKept }) =>
+        cloneBrandPattern(id, textOrEmpty(parentId), recipe, name, replaceKept === true),
+      ),
+    createBrandPattern: (sent) =>
+      savePattern(sent, ({ id, recipe, name }) => createBrandPattern(id, recipe, name)),
+    selectBrandPatterns: (sent) =>
+      answerBrand('Could not keep the patterns.', () => {
+        const { id, selection } = readRequest(sent)
+        selectBrandPatterns(id, selection)
+        return getBrand(id)
+      }),
+    exportBrandPattern: async (sent) => {
+      try {
+        const { id, patternId, format, recipe, name } = readRequest(sent)
+        if (!isPatternFormat(format)) throw new Error('Invalid export request.')
+        const edit = recipe === undefined ? undefined : { recipe, name }
+        return await exportBrandPattern(foundBrand(getBrand(id)), textOrEmpty(patternId), format, edit)
+      } catch (error) {
+        return { ok: false, error: errorMessage(error, 'Could not export the pattern.') }
+      }
+    },
+  })
+}
+
+type PatternRequest = Record<string, unknown> & { id: string }
+
+function readRequest(sent: unknown): PatternRequest {
+  const request = isRecord(sent) ? sent : {}
+  return { ...request, id: textOrEmpty(request['id']) }
+}
+
+function savePattern(
+  sent: unknown,
+  save: (request: PatternRequest) => BrandPattern,
+): Promise<SavedPatternAnswer> {
+  return tryAnswer('Could not save the pattern.', () => {
+    const request = readRequest(sent)
+    const pattern = save(request)
+    return { brand: foundBrand(getBrand(request.id)), pattern }
+  })
+}

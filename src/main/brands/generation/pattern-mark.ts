@@ -1,0 +1,33 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
+import type { Brand } from '#shared/brands.ts'
+import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { type PatternLogo, sanitizePatternLogo } from '#shared/pattern-recipes.ts'
+import { readBrandPatternMark } from '../brand-patterns.ts'
+
+/** Raise it when symbols are taken out of logos in another way. */
+const MARK_VERSION = 1
+
+/** The symbol that patterns may repeat, as long as it was taken out of the logo that the brand has now. */
+export async function brandPatternMark(brand: Brand): Promise<PatternLogo | null> {
+  const svg = await readPristineLogoSvg(brand)
+  if (!svg) return null
+  const stored = readBrandPatternMark(brand.id)
+  return stored?.key === markKey(svg) ? sanitizePatternLogo(stored.mark) : null
+}
+
+export function markKey(svg: string): string {
+  return `${MARK_VERSION}:${createHash('sha256').update(svg).digest('hex')}`
+}
+
+/** The generated logo as it was drawn, before anybody gave it other colours. A logo of the user's own is left alone. */
+async function readPristineLogoSvg({ logoSvgFileName }: Brand): Promise<string | null> {
+  if (!logoSvgFileName || isUploadedLogoFile(logoSvgFileName)) return null
+  for (const resolve of [resolveSvgMasterPath, resolveMediaFilePath]) {
+    const path = await resolve(logoSvgFileName)
+    const text = path.ok ? await readFile(path.fullPath, 'utf8').catch(() => '') : ''
+    if (text.trim()) return text
+  }
+  return null
+}
