@@ -37,6 +37,13 @@ export async function resolveBrandEssence(
   }
 }
 
+/** The same for whoever can't go on without it: fails where the essence can't be written. */
+export async function moodboardBrandStyleLayer(brand: Brand, options?: EssenceOptions): Promise<string> {
+  const answer = await resolveBrandEssence(brand, options)
+  if (!answer.ok) throw new Error(answer.error)
+  return answer.essence.trim()
+}
+
 export function composeBrandEssence(brand: Brand, prose: string, preferBrandStyle = false): string {
   return buildBrandStyleLayer(brand, prose, preferBrandStyle)
 }

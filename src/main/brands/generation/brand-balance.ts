@@ -20,3 +20,10 @@ export async function assertBrandBalance(imageCents?: number): Promise<void> {
   if (usd >= neededCents / 100) return
   throw new Error(imageCents === undefined ? 'insufficient_brand_balance' : 'insufficient_image_balance')
 }
+
+/** The account that brand work is paid from. */
+export function selectedApiKey(): string {
+  const key = getActiveOpenRouterKey()
+  if (!key) throw new Error('No OpenRouter API key selected.')
+  return key
+}
