@@ -1,7 +1,7 @@
 import { adminModelsMembers } from '#bridge/admin-models.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
-import { BRAND_LOGO_MODEL_ID, type AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/admin-models.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import {
   getAdminModelById,
@@ -9,7 +9,7 @@ import {
   refreshAdminModelsFromRemote,
   setAdminModelEnabled,
 } from './admin-models.ts'
-import { readTierModelIds } from './model-tiers.ts'
+import { listBrandLogoModels } from './model-tiers.ts'
 
 export function registerAdminModelsIpc(handle: Handle): void {
   registerHandlers(handle, adminModelsMembers, {
@@ -31,14 +31,6 @@ export function registerAdminModelsIpc(handle: Handle): void {
         setAdminModelEnabled(id, enabled)
       }),
   })
-}
-
-/** The models that draw logos, best first. Without any in the catalogue's tier it is the one built in. */
-function listBrandLogoModels(): AdminModel[] {
-  const listed = readTierModelIds('tier_vectors').flatMap((id) => getAdminModelById(id) ?? [])
-  return listed.length > 0
-    ? listed
-    : [getAdminModelById(BRAND_LOGO_MODEL_ID)].filter((model) => model !== null)
 }
 
 function requireModel(model: AdminModel | null | undefined): AdminModel {

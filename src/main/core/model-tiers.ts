@@ -1,4 +1,4 @@
-import { BRAND_LOGO_MODEL_ID, type InternalModel } from '#shared/admin-models.ts'
+import { type AdminModel, BRAND_LOGO_MODEL_ID, type InternalModel } from '#shared/admin-models.ts'
 import { numberOrNull, parseJsonOrNull } from '#shared/records.ts'
 import { getAdminModelById } from './admin-models.ts'
 import { statement } from './database.ts'
@@ -15,6 +15,14 @@ export function readTierModelIds(key: string): string[] {
   const row = statement('SELECT model_ids FROM model_tiers WHERE key = ?').get(key)
   const ids = parseJsonOrNull(row?.['model_ids'])
   return Array.isArray(ids) ? [...new Set(ids.filter((id) => typeof id === 'string'))] : []
+}
+
+/** The models that draw logos, best first. Without any in the catalogue's tier it is the one built in. */
+export function listBrandLogoModels(): AdminModel[] {
+  const listed = readTierModelIds('tier_vectors').flatMap((id) => getAdminModelById(id) ?? [])
+  return listed.length > 0
+    ? listed
+    : [getAdminModelById(BRAND_LOGO_MODEL_ID)].filter((model) => model !== null)
 }
 
 /** The chat models of a tier, best first. There is always at least one. */

@@ -1,9 +1,164 @@
-import type { Brand } from '#shared/brands.ts'
-import { notBuilt } from './not-built.ts'
+import { randomUUID } from 'node:crypto'
+import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { failureOf } from '#main/media/failure.ts'
+import { LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
+import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands.ts'
+import { getBrand } from '../brand-store.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { activeBrandLogoGenerations, isBrandGenerationActive } from './brand-tasks.ts'
+import { craftLogoConcepts, type LogoConcept } from './logo-concepts.ts'
+import { buildLogoImagePrompt, generateBrandLogo } from './logo-drawing.ts'
 
-/** Answers the brand at once, with a candidate that is still being drawn. Null when there is no such brand. */
-export const generateBrandLogoCandidate: (
+/** How the interface calls the brand's logo while no candidate stands for it. */
+const CURRENT_LOGO_PREFIX = 'current:'
+
+/**
+ * One more logo for a finished brand; with a base, the request changes that one. Answers the brand at once, with a
+ * candidate that is still being drawn. Null when there is no such brand.
+ */
+export function generateBrandLogoCandidate(
   id: string,
   request: string,
   baseCandidateId?: string | null,
-) => Brand | null = notBuilt
+): Brand | null {
+  const brand = getBrand(id)
+  if (!brand) return null
+  const wish = request.trim()
+  if ((baseCandidateId && !wish) || wish.length > LOGO_REQUEST_MAX_CHARS) {
+    throw new Error('Invalid logo request.')
+  }
+  requireFinishedBrand(brand)
+
+  const state = withCurrentLogo(brand, brand.buildState ?? finishedBuild())
+  const base = baseCandidateId ? findBase(state, baseCandidateId) : null
+  const candidate: LogoCandidate = {
+    id: randomUUID(),
+    source: 'generated',
+    ...(wish && { request: wish }),
+    baseCandidateId: base?.id ?? null,
+    logoIdea: null,
+    logoSummary: null,
+    status: 'processing',
+    fileName: null,
+    svgFileName: null,
+    error: null,
+    createdAt: Date.now(),
+  }
+  const logoCandidates = [...state.logoCandidates, candidate]
+  setBrandBuildState(id, { ...state, logoCandidates, updatedAt: Date.now() })
+  activeBrandLogoGenerations.add(id)
+  void drawCandidate(brand, candidate, { base, shown: state.logoCandidates })
+  return getBrand(id)
+}
+
+function requireFinishedBrand({ id, status, buildState }: Brand): void {
+  const isDrawing = buildState?.logoCandidates.some((candidate) => candidate.status === 'processing')
+  if (isBrandGenerationActive(id) || BUSY_STATUSES.includes(status) || isDrawing) {
+    throw new Error('Brand generation is already in progress.')
+  }
+  if (buildState && buildState.stage !== 'complete' && buildState.stage !== 'error') {
+    throw new Error('Finish the brand build before generating another logo.')
+  }
+  if (!getActiveOpenRouterKey()) throw new Error('No OpenRouter API key selected.')
+}
+
+/** For a brand that was never built, such as an imported one. */
+function finishedBuild(): BrandBuildState {
+  const now = Date.now()
+  return {
+    mode: 'automatic',
+    stage: 'complete',
+    paletteProposals: [],
+    selectedPaletteId: null,
+    logoCandidates: [],
+    selectedLogoCandidateId: null,
+    error: null,
+    startedAt: now,
+    updatedAt: now,
+  }
+}
+
+/** The logo that the brand has is a candidate too, so that it can be chosen again. */
+function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState {
+  const { logoFileName, logoSvgFileName, logoIdea, logoSummary } = brand
+  const listed = state.logoCandidates.some((candidate) => candidate.fileName === logoFileName)
+  if (!logoFileName || listed) return state
+  const current: LogoCandidate = {
+    id: randomUUID(),
+    source: 'uploaded',
+    logoIdea,
+    logoSummary,
+    status: 'completed',
+    fileName: logoFileName,
+    svgFileName: logoSvgFileName,
+    error: null,
+    createdAt: Date.now(),
+  }
+  return { ...state, logoCandidates: [...state.logoCandidates, current] }
+}
+
+function findBase({ logoCandidates }: BrandBuildState, wanted: string): LogoCandidate {
+  const base = logoCandidates.find(
+    ({ id, status, fileName }) =>
+      status === 'completed' && fileName && (id === wanted || CURRENT_LOGO_PREFIX + fileName === wanted),
+  )
+  if (!base) throw new Error('That logo is no longer available.')
+  return base
+}
+
+interface Precedents {
+  base: LogoCandidate | null
+  shown: readonly LogoCandidate[]
+}
+
+async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents: Precedents): Promise<void> {
+  const change = (changes: Partial<LogoCandidate>) => changeCandidate(brand.id, candidate.id, changes)
+  try {
+    const concept = await findConcept(brand, candidate, precedents)
+    const { logoIdea, logoSummary } = concept
+    const intent = precedents.base ? concept.intent : 'replace'
+    if (!change({ logoIdea, logoSummary, ...(intent && { intent }) })) return
+    const logo = await generateBrandLogo({
+      brandId: brand.id,
+      brand,
+      logoIdea,
+      logoSummary,
+      persist: false,
+    })
+    if (!logo) throw new Error('Logo generation failed. Try again.')
+    change({ ...logo, status: 'completed', error: null })
+  } catch (error) {
+    change({ status: 'failed', error: failureOf(error).error || 'Logo generation failed.' })
+  } finally {
+    activeBrandLogoGenerations.delete(brand.id)
+  }
+}
+
+async function findConcept(
+  brand: Brand,
+  { request }: LogoCandidate,
+  { base, shown }: Precedents,
+): Promise<LogoConcept> {
+  const steer = base
+    ? {
+        request,
+        current: { idea: base.logoIdea, fileName: base.fileName },
+        currentPrompt: buildLogoImagePrompt(brand, base.logoIdea),
+        interpretRequest: true,
+      }
+    : { request, rejected: shown.flatMap(({ logoIdea }) => logoIdea ?? []) }
+  const [concept] = await craftLogoConcepts(brand, 1, steer)
+  if (!concept) throw new Error('The logo model did not return a usable concept and intent.')
+  return concept
+}
+
+/** The rest of the build may have changed meanwhile. False when the candidate is gone. */
+function changeCandidate(brandId: string, candidateId: string, changes: Partial<LogoCandidate>): boolean {
+  const state = getBrand(brandId)?.buildState
+  if (!state?.logoCandidates.some(({ id }) => id === candidateId)) return false
+  const logoCandidates = state.logoCandidates.map((candidate) =>
+    candidate.id === candidateId ? { ...candidate, ...changes } : candidate,
+  )
+  setBrandBuildState(brandId, { ...state, logoCandidates, updatedAt: Date.now() })
+  return true
+}

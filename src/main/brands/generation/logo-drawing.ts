@@ -1,8 +1,28 @@
+import { randomUUID } from 'node:crypto'
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { inTransaction } from '#main/core/database.ts'
+import {
+  downloadImage,
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+  type DownloadedImage,
+  type InlineImage,
+} from '#main/core/image-answers.ts'
+import { listBrandLogoModels } from '#main/core/model-tiers.ts'
+import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
+import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'
+import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
+import { failureOf } from '#main/media/failure.ts'
+import { shortMediaId } from '#main/media/media-names.ts'
+import { BRAND_LOGO_MODEL_ID, configuredResolution, estimatedPriceUsd } from '#shared/admin-models.ts'
+import { buildBrandFacts } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
-import { notBuilt } from './not-built.ts'
+import { isAccountFailure } from '#shared/openrouter-errors.ts'
+import { updateBrand } from '../brand-store.ts'
 
 export interface LogoOrder {
-  apiKey: string
   brandId: string
   brand: Brand
   logoIdea: string
@@ -11,7 +31,153 @@ export interface LogoOrder {
   persist?: boolean
 }
 
+export interface LogoPair {
+  fileName: string
+  svgFileName: string
+}
+
 /** Null when the drawing failed. */
-export const generateBrandLogo: (
-  order: LogoOrder,
-) => Promise<{ fileName: string; svgFileName: string } | null> = notBuilt
+export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | null> {
+  const brand = { ...order.brand, logoSummary: order.logoSummary }
+  const recipeTitle = brand.name ? `Brand: ${brand.name}` : 'Brand logo'
+  try {
+    const prompt = buildLogoImagePrompt(brand, order.logoIdea)
+    const drawing = await drawBrandLogo({ brandId: order.brandId, prompt, recipeTitle })
+    return await storeDrawing(order, drawing, recipeTitle)
+  } catch (error) {
+    console.error('[brand-logo]', order.brandId, failureOf(error).error)
+    return null
+  }
+}
+
+export interface LogoDrawing {
+  image: InlineImage | string
+  /** The paid call, still to be settled. */
+  logRowId: string
+  effectiveAspectRatio: string
+}
+
+/** Asks one vector model after the other until one draws. Each attempt is a paid call of the same order. */
+export async function drawBrandLogo(order: {
+  brandId: string
+  prompt: string
+  recipeTitle: string
+}): Promise<LogoDrawing> {
+  const orderId = randomUUID()
+  let failure = new Error('Logo generation failed.')
+  for (const [index, modelId] of logoModelIds().entries()) {
+    let effectiveAspectRatio = ''
+    const model = getAdminModelById(modelId)
+    const call = await runPaidCall(
+      {
+        kind: 'image',
+        modelId,
+        source: 'brand',
+        brandIds: [order.brandId],
+        prompt: order.prompt,
+        recipeTitle: order.recipeTitle,
+        orderId,
+        attempt: index + 1,
+        estimatedCostUsd: estimatedPriceUsd(model),
+      },
+      async (apiKey) => {
+        const answer = await callOpenRouterImageGeneration({
+          apiKey,
+          model: modelId,
+          prompt: order.prompt,
+          aspectRatio: '1:1',
+          resolution: configuredResolution(model),
+          // Vector models answer with SVG whatever they are asked for.
+          outputFormat: 'png',
+          supportedParameters: model?.supportedParameters ?? null,
+        })
+        effectiveAspectRatio = answer.effectiveAspectRatio
+        return answer.data
+      },
+    )
+    const image = call.ok && extractOpenRouterImage(call.data)
+    if (image) return { image, logRowId: call.logRowId, effectiveAspectRatio }
+    failure = new Error(
+      call.ok ? extractOpenRouterFailureReason(call.data) || 'No image returned.' : call.error,
+    )
+    console.error('[brand-logo]', modelId, failure.message)
+    if (call.ok) settlePaidCall(call.logRowId, { ok: false, error: failure.message })
+    else if (call.denial || isAccountFailure(call.errorCategory) || call.errorCategory === 'timeout') break
+  }
+  throw failure
+}
+
+function logoModelIds(): string[] {
+  try {
+    const listed = listBrandLogoModels().map((model) => model.id)
+    if (listed.length > 0) return listed
+  } catch (error) {
+    console.error('[brand-generate] admin models unavailable:', error)
+  }
+  return [BRAND_LOGO_MODEL_ID]
+}
+
+/** Settles the drawing's paid call with what became of it. */
+async function storeDrawing(
+  { brandId, logoIdea, logoSummary, persist = true }: LogoOrder,
+  { image, logRowId, effectiveAspectRatio }: LogoDrawing,
+  recipeTitle: string,
+): Promise<LogoPair> {
+  try {
+    const logo = await saveDrawing(await downloadImage(image))
+    inTransaction(() => {
+      settlePaidCall(logRowId, { ok: true })
+      completeGeneratedImageRow(logRowId, {
+        fileName: logo.fileName,
+        aspectRatio: effectiveAspectRatio,
+        outputFormat: 'jpg',
+        recipeTitle,
+        telemetry: { source: 'brand_logo', features: 'brand' },
+      })
+      if (!persist) return
+      const files = { logoFileName: logo.fileName, logoSvgFileName: logo.svgFileName }
+      updateBrand(brandId, { ...files, logoIdea, logoSummary })
+    })
+    return logo
+  } catch (error) {
+    settlePaidCall(logRowId, { ok: false, error: failureOf(error).error })
+    throw error
+  }
+}
+
+async function saveDrawing({ buffer, ext }: DownloadedImage): Promise<LogoPair> {
+  const extension = ext || 'png'
+  const saved = await saveBrandLogoUpload(`generated-logo.${extension}`, buffer)
+  if (saved.ok) return { fileName: saved.fileName, svgFileName: saved.logoSvgFileName }
+  throw new Error(await keepUnsavedImage(buffer, `brand-logo-${shortMediaId()}.${extension}`, saved.error))
+}
+
+/** What the vector model draws from: it knows nothing else of the brand. */
+export function buildLogoImagePrompt(brand: Brand, logoIdea: string | null): string {
+  const name = brand.name.trim() || 'the brand'
+  return [
+    `Draw the final logo artwork for "${name}": the logo itself as a clean digital asset, flat on the canvas. Not a mockup, not a photograph, not a presentation board, not a logo sheet.`,
+    'The output is a VECTOR file, so every shape must be a deliberate closed path: no raster texture, no blur, no soft edges, no halftone, no image trace of a photograph.',
+    '',
+    'THE BRAND — everything below is about the FEELING the mark must carry:',
+    buildBrandFacts(brand),
+    '',
+    logoIdea
+      ? `THE MARK TO DRAW — follow this concept exactly: ${logoIdea}`
+      : 'THE MARK TO DRAW: invent ONE simple, ownable mark for this brand — a geometric or line-drawn symbol, a monogram, or a distinctive wordmark lockup. Whatever a real studio would present as this brand’s primary mark.',
+    '',
+    'STRICT RULES:',
+    '- BLACK AND WHITE ONLY: pure black (#000000) artwork on a pure white (#FFFFFF) background, exactly those two values. White is only for the ground and for shapes knocked out of the mark. Ignore the brand’s palette: no colour, no gradients, no shadows, no glow, no texture, no paper grain, no 3D, no bevel, no reflection, no partial opacity.',
+    `- ${isHandDrawn(logoIdea ?? '') ? HAND_DRAWN_LOOK : FLAT_LOOK} It has to still read at 16 pixels, so keep the silhouette simple and the detail coarse.`,
+    '- One logo, centred, with a generous even white margin on all four sides. Nothing else in the frame: no variations, no grid, no construction lines, no swatches, no annotations, no border, no watermark, no interface.',
+    `- The only readable text allowed is the brand name, spelled exactly "${name}", and only when the concept is a wordmark or a mark with a wordmark lockup. No tagline, no descriptor, no placeholder lettering.`,
+  ].join('\n')
+}
+
+const HAND_DRAWN_LOOK =
+  'HAND-DRAWN look: drawn, not constructed, with living line weight and the character of the tool that the concept names. Still one flat, solid-black mark of closed shapes: no sketch scribbles, no hatching, no shading, no pencil roughs.'
+const FLAT_LOOK = 'Flat vector look: crisp closed shapes, even stroke weights, clean curves, print-ready.'
+
+function isHandDrawn(idea: string): boolean {
+  return /\b(?:hand[- ]drawn|brush|marker|painted|inked)\b|\bwobbl/i.test(idea)
+}
