@@ -104,22 +104,33 @@ export interface MoodImage {
   patternReferenceFileName?: string
 }
 
+/** The stages of a build in which models work, in their order. */
+export const BUILD_STEPS = [
+  'identity_generating',
+  'logos_generating',
+  'patterns_generating',
+  'moodboard_generating',
+] as const
+export type BuildStep = (typeof BUILD_STEPS)[number]
+
+/** In the reviews the build waits for the user. */
 export type BrandBuildStage =
-  | 'identity_generating'
+  | BuildStep
   | 'palette_review'
-  | 'logos_generating'
   | 'logo_review'
-  | 'patterns_generating'
   | 'patterns_review'
-  | 'moodboard_generating'
   | 'complete'
   | 'error'
+
+export function isBuildStep(stage: unknown): stage is BuildStep {
+  return BUILD_STEPS.some((step) => step === stage)
+}
 
 export interface BrandBuildState {
   mode: 'guided' | 'automatic'
   stage: BrandBuildStage
   /** Where a retry resumes. */
-  retryStage?: BrandBuildStage
+  retryStage?: BuildStep
   moodboardPlanned?: boolean
   paletteProposals: PaletteProposal[]
   selectedPaletteId: string | null
@@ -208,4 +219,16 @@ export function canRetryBrandGeneration({
   if (has('failed') || buildState?.stage === 'error') return true
   if (status !== 'error') return false
   return buildState ? buildState.stage !== 'complete' : !has('completed')
+}
+
+/** What is made once the user has accepted a palette: the logo and the patterns only where they are still missing. */
+export function stageAfterPalette(
+  brand: Pick<Brand, 'logoFileName' | 'patternMode' | 'patternSelection'>,
+): BuildStep {
+  return brand.logoFileName ? stageAfterLogo(brand) : 'logos_generating'
+}
+
+export function stageAfterLogo(brand: Pick<Brand, 'patternMode' | 'patternSelection'>): BuildStep {
+  const wantsPatterns = brand.patternMode === 'suggest' && brand.patternSelection === null
+  return wantsPatterns ? 'patterns_generating' : 'moodboard_generating'
 }

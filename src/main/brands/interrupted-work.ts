@@ -1,9 +1,9 @@
 import { getDatabase } from '#main/core/database.ts'
 import {
-  type BrandBuildStage,
   type BrandBuildState,
   type BrandStatus,
   BUSY_STATUSES,
+  isBuildStep,
   type MoodImage,
 } from '#shared/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
@@ -12,13 +12,6 @@ import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 
 export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
-
-const STAGES_BEFORE_BOARD: readonly BrandBuildStage[] = [
-  'identity_generating',
-  'logos_generating',
-  'patterns_generating',
-]
-const GENERATING_STAGES: readonly BrandBuildStage[] = [...STAGES_BEFORE_BOARD, 'moodboard_generating']
 
 interface StoredWork {
   id: string
@@ -71,17 +64,17 @@ function settleInterruptedWork({ id, status, images, buildState }: StoredWork): 
   if (!BUSY_STATUSES.includes(status) && lostImages === 0) return null
 
   const build = buildState && !(lostLogo && built) ? buildState : null
-  const generating = build !== null && GENERATING_STAGES.includes(build.stage)
-  if (build && (generating || lostLogo)) {
+  const step = build && isBuildStep(build.stage) ? build.stage : null
+  if (build && (step || lostLogo)) {
     setBrandBuildState(id, {
       ...withLostLogos(build),
       stage: build.stage === 'logo_review' ? 'logo_review' : 'error',
-      ...(generating && { retryStage: build.stage }),
+      ...(step && { retryStage: step }),
       error: BRAND_WORK_LOST_ERROR,
     })
   }
   if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
-  if (images.length === 0 || (build && STAGES_BEFORE_BOARD.includes(build.stage))) {
+  if (images.length === 0 || (step && step !== 'moodboard_generating')) {
     setBrandStatus(id, 'error', BRAND_WORK_LOST_ERROR)
   } else finalizeBrandStatus(id)
   return lostImages
