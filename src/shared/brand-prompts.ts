@@ -2,13 +2,12 @@ import {
   BRAND_ARCHETYPES_BY_KEY,
   BRAND_AXES,
   type BrandSliders,
-  illustrationLevelForImageryStyle,
-  normalizeIllustrationLevel,
   TYPOGRAPHY_STYLES,
 } from './brand-archetypes.ts'
 import { preferredColorRoleLabel } from './brand-colors.ts'
-import type { IllustrationSystem } from './brand-fields.ts'
+import { ageRangeText, type IllustrationSystem } from './brand-fields.ts'
 import { selectedFontSet, setBody, setHeading } from './brand-fonts.ts'
+import { type BrandMedium, brandMedium } from './brand-medium.ts'
 import {
   BRAND_CONTEXT_MAX_CHARS,
   BRAND_DIRECTION_MAX_CHARS,
@@ -42,14 +41,12 @@ export function paletteText({ colors, preferredColors }: Pick<Brand, 'colors' | 
 }
 
 export function imageryText(brand: Brand): string {
-  const level = illustrationLevel(brand)
-  const note = brand.imageryNote.trim()
-  const medium =
-    level >= 75
-      ? `illustration-led (${level}/100) — drawn artwork owns the visual world`
-      : level > 5
-        ? `photo-led hybrid (${level}/100) — realistic photography and illustration integrate inside the same frame`
-        : 'art-directed photography'
+  const { mode, level, note } = brandMedium(brand)
+  const medium = {
+    'illustration-led': `illustration-led (${level}/100) — drawn artwork owns the visual world`,
+    hybrid: `photo-led hybrid (${level}/100) — realistic photography and illustration integrate inside the same frame`,
+    photographic: 'art-directed photography',
+  }[mode]
   return note ? `${medium}; ${note}` : medium
 }
 
@@ -88,19 +85,18 @@ export function brandPaletteHexes({
 /** The block of labelled lines that language models get to know the brand by. */
 export function buildBrandFacts(brand: Brand): string {
   const heading = [brand.name, brand.industry].filter(Boolean).join(' · ')
-  const [youngest, oldest] = brand.ageRange
   const archetype = BRAND_ARCHETYPES_BY_KEY.get(brand.archetype)
   const words = sliderAdjectives(brand.sliders).join(', ')
   const palette = paletteText(brand)
   const typography = typographyParts(brand, 'fonts in the spirit of ', ', ').join('; ')
-  const illustration = illustrationLevel(brand) > 5 ? illustrationSystemText(brand.illustrationSystem) : ''
+  const drawn = brandMedium(brand).mode !== 'photographic'
+  const illustration = drawn ? illustrationSystemText(brand.illustrationSystem) : ''
   return [
     heading && `Brand: ${heading}.`,
     brand.companyDescription && `Current brief (authoritative): ${brand.companyDescription}`,
     brand.brandContext && `Business context (derived; current brief wins): ${brand.brandContext}`,
     brand.creativePlatform && `Saved creative platform: ${JSON.stringify(brand.creativePlatform)}`,
-    brand.targetAudience &&
-      `Audience: ${brand.targetAudience}; age ${youngest}–${oldest >= 65 ? '65+' : oldest}.`,
+    brand.targetAudience && `Audience: ${brand.targetAudience}; age ${ageRangeText(brand.ageRange)}.`,
     archetype &&
       `Personality: ${archetype.name} archetype — ${archetype.tagline}. Traits: ${archetype.traits}.`,
     words && `Overall feel: ${words}.`,
@@ -125,13 +121,13 @@ export function typographySpec(brand: Brand): string {
  * `preferBrandStyle` is for an earlier prompt that is rendered again in the brand's current style.
  */
 export function buildBrandStyleLayer(brand: Brand, prose?: string | null, preferBrandStyle = false): string {
-  const level = illustrationLevel(brand)
+  const { mode } = brandMedium(brand)
   const context = compactBrandText(brandContextText(brand), 1000)
   const palette = styleLayerPalette(brand)
   const avoid = compactBrandText(brand.avoidList, 1200)
   const typography = compactBrandText(typographySpec(brand), 600)
   const imagery = compactBrandText(imageryText(brand), 1500)
-  const drawn = !prose && level > 5
+  const drawn = !prose && mode !== 'photographic'
   const illustration = drawn ? compactBrandText(illustrationSystemText(brand.illustrationSystem), 1500) : ''
   const used = [context, palette, avoid, typography, imagery, illustration].join('').length
   const direction = compactBrandText(
@@ -148,7 +144,7 @@ export function buildBrandStyleLayer(brand: Brand, prose?: string | null, prefer
     imagery && `MEDIUM: ${imagery}`,
     illustration && `ILLUSTRATION SYSTEM: ${illustration}`,
     palette && `PALETTE — current exact colours and hierarchy: ${palette}`,
-    palette && paletteDiscipline(level),
+    palette && PALETTE_DISCIPLINE[mode],
     typography && `TYPOGRAPHY — only for requested text, never add copy: ${typography}`,
     direction && `DIRECTION — current treatment and atmosphere, not a shot list: ${direction}`,
     avoid && `AVOID — exclude: ${avoid}`,
@@ -157,14 +153,13 @@ export function buildBrandStyleLayer(brand: Brand, prose?: string | null, prefer
     .join('\n')
 }
 
-function paletteDiscipline(level: number): string {
-  if (level >= 75) {
-    return 'Repeat dominant/supporting inks coherently; reserve accents for emphasis, with no competing colours.'
-  }
-  if (level > 5) {
-    return 'Keep natural photographic materials believable; integrate drawing in the same frame using one dominant ink and at most one accent.'
-  }
-  return 'One dominant colour carries most of the frame; use an accent sparingly and keep natural material colours believable. Not every swatch must appear.'
+const PALETTE_DISCIPLINE: Record<BrandMedium['mode'], string> = {
+  'illustration-led':
+    'Repeat dominant/supporting inks coherently; reserve accents for emphasis, with no competing colours.',
+  hybrid:
+    'Keep natural photographic materials believable; integrate drawing in the same frame using one dominant ink and at most one accent.',
+  photographic:
+    'One dominant colour carries most of the frame; use an accent sparingly and keep natural material colours believable. Not every swatch must appear.',
 }
 
 function styleLayerPalette({ colors, preferredColors }: Brand): string {
@@ -184,11 +179,4 @@ function typographyParts(brand: Brand, lead: string, between: string): string[] 
     style ? `${style.label.toLowerCase()} (${style.hint.toLowerCase()})` : '',
     families.length > 0 ? lead + families.join(between) : '',
   ].filter(Boolean)
-}
-
-function illustrationLevel(brand: Pick<Brand, 'illustrationLevel' | 'imageryStyle'>): number {
-  return normalizeIllustrationLevel(
-    brand.illustrationLevel,
-    illustrationLevelForImageryStyle(brand.imageryStyle),
-  )
 }

@@ -1,12 +1,7 @@
 import { coverageFor } from '#shared/board-batches.ts'
 import { composeBoardPlan } from '#shared/board-plan.ts'
-import {
-  type ImageryStyle,
-  illustrationLevelForImageryStyle,
-  imageryStyleForIllustrationLevel,
-  normalizeIllustrationLevel,
-} from '#shared/brand-archetypes.ts'
 import { CUSTOM_SLOT_MAX, MORE_PRODUCT_SLOTS_MAX, PRODUCT_SLOTS_MAX } from '#shared/brand-departments.ts'
+import { brandMedium } from '#shared/brand-medium.ts'
 import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
 import type { Brand, ProductShot } from '#shared/brands.ts'
 import { peekBrandProductShots, takeBrandProductShots } from './brand-board.ts'
@@ -139,16 +134,6 @@ async function readRequest(
   }
 }
 
-const MEDIUM_OF_STYLE: Record<ImageryStyle, PlanFacts['medium']> = {
-  photographic: 'photographic',
-  mixed: 'hybrid',
-  illustrated: 'illustration-led',
-}
-
-export function planMedium({
-  illustrationLevel,
-  imageryStyle,
-}: Pick<Brand, 'illustrationLevel' | 'imageryStyle'>): PlanFacts['medium'] {
-  const level = normalizeIllustrationLevel(illustrationLevel, illustrationLevelForImageryStyle(imageryStyle))
-  return MEDIUM_OF_STYLE[imageryStyleForIllustrationLevel(level)]
+export function planMedium(brand: Brand): PlanFacts['medium'] {
+  return brandMedium(brand).mode
 }
