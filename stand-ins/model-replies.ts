@@ -1,3 +1,4 @@
+import { replyAsArtDirector, replyAsDesk } from './board-replies.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 export interface ChatRequest {
@@ -23,7 +24,7 @@ interface JsonSchema {
 }
 
 /** What a task's reply looks like where a general one wouldn't do: the first entry that fits the system text. */
-export const TASK_REPLIES: { system: RegExp; reply: (user: string) => string }[] = [
+export const TASK_REPLIES: { system: RegExp; reply: (user: string, system: string) => string }[] = [
   {
     system: /image-generation request before it goes to the image model/,
     reply: () =>
@@ -116,13 +117,18 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string) => string }[]
       })
     },
   },
+  {
+    system: /^You are the art director of a brand studio and define one reusable creative platform/,
+    reply: replyAsArtDirector,
+  },
+  { system: /^You are the .+ desk of a brand studio\./, reply: replyAsDesk },
 ]
 
 export function replyToChat(request: ChatRequest): string {
   const system = textOf(request, 'system')
   const user = textOf(request, 'user')
   const task = TASK_REPLIES.find((entry) => entry.system.test(system))
-  if (task) return task.reply(user)
+  if (task) return task.reply(user, system)
   const schema = request.response_format?.json_schema?.schema
   const chance = seeded(user)
   if (schema) return JSON.stringify(valueFor(schema, 'answer', chance))

@@ -19,6 +19,19 @@ export function hexToRgb(color: string): Rgb | null {
   return { r, g, b }
 }
 
+/** The candidate that looks most like the colour; the first of several. There must be one. */
+export function nearestHex(color: string, candidates: readonly string[]): string {
+  return candidates.reduce((nearest, candidate) =>
+    colorDistance(candidate, color) < colorDistance(nearest, color) ? candidate : nearest,
+  )
+}
+
+function colorDistance(a: string, b: string): number {
+  const [left, right] = [hexToRgb(a), hexToRgb(b)]
+  if (!left || !right) return Number.POSITIVE_INFINITY
+  return (left.r - right.r) ** 2 + (left.g - right.g) ** 2 + (left.b - right.b) ** 2
+}
+
 /** Channels with a fraction go to the nearest whole number, halves up, on both sides of the bridge. */
 export function rgbToHex({ r, g, b }: Rgb): string {
   const digits = [r, g, b].map((channel) =>

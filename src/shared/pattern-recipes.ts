@@ -6,7 +6,7 @@ import {
   type ColorScaleStep,
   coreBrandColors,
 } from './brand-colors.ts'
-import { hexToRgb, normalizeBrandHex } from './colors.ts'
+import { nearestHex, normalizeBrandHex } from './colors.ts'
 import { isFiniteNumber, isRecord, numberWithin, oneOf } from './records.ts'
 
 export const PATTERN_MOTIFS = ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const
@@ -94,15 +94,7 @@ export function patternHex(value: unknown): string | null {
 export function snap(value: unknown, allowed: readonly string[]): string | null {
   const hex = patternHex(value)
   if (!hex || allowed.length === 0 || allowed.includes(hex)) return hex
-  return allowed.reduce((nearest, candidate) =>
-    colorDistance(candidate, hex) < colorDistance(nearest, hex) ? candidate : nearest,
-  )
-}
-
-function colorDistance(a: string, b: string): number {
-  const [left, right] = [hexToRgb(a), hexToRgb(b)]
-  if (!left || !right) return Number.POSITIVE_INFINITY
-  return (left.r - right.r) ** 2 + (left.g - right.g) ** 2 + (left.b - right.b) ** 2
+  return nearestHex(hex, allowed)
 }
 
 const SCALE_COLORS_MAX = 5

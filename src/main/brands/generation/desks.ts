@@ -1,9 +1,16 @@
-import type { CreativePlatform } from '#shared/brand-text.ts'
-import type { BoardPlan, BoardSlot, DepartmentCode, PlanFacts } from '#shared/brand-plan.ts'
+import { isPackaged } from '#desktop/app.ts'
+import { fallbackClassification } from '#shared/board-plan.ts'
+import { departmentContext, DEPARTMENTS, MAX_DEPARTMENT_REQUESTS } from '#shared/brand-departments.ts'
 import type { IllustrationSystem } from '#shared/brand-fields.ts'
+import type { BoardPlan, BoardSlot, DepartmentCode, PlanFacts } from '#shared/brand-plan.ts'
+import type { CreativePlatform } from '#shared/brand-text.ts'
 import type { Brand, ProductShot } from '#shared/brands.ts'
+import { type DepartmentType, departmentTypes } from '#shared/department-types.ts'
 import type { BrandMedium } from './brand-medium.ts'
-import { notBuilt } from './not-built.ts'
+import { writeForBrand } from './brand-writer.ts'
+import { type RenderMode, validateDepartmentResult } from './desk-answers.ts'
+import { departmentUser } from './desk-briefing.ts'
+import { departmentSystemPrompt, type DeskContext } from './desk-prompts.ts'
 
 /** What all desks of one board share. */
 export interface DirectionRun {
@@ -20,23 +27,102 @@ export interface DirectionRun {
   request: string | null
 }
 
-export const RENDER_MODES = ['photo', 'hybrid', 'illustration'] as const
-
 export interface DepartmentDirection {
   /** The slot of the plan itself: what is marked on it lands in the plan. */
   slot: BoardSlot
   type: string
   title: string
   prompt: string
-  renderMode: (typeof RENDER_MODES)[number]
+  renderMode: RenderMode
   useLogo: boolean
 }
 
-export const runDepartments: (run: DirectionRun) => Promise<DepartmentDirection[]> = notBuilt
+/** Has every desk write the prompts of its slots. All desks finish before a failure is reported: they are paid for. */
+export async function runDepartments(run: DirectionRun): Promise<DepartmentDirection[]> {
+  const desks = [...groupSlots(run.plan.slots)]
+  const outcomes = await Promise.allSettled(desks.map(([desk, slots]) => writeSlots(run, desk, slots)))
+  const directions = outcomes.flatMap((outcome) => {
+    if (outcome.status === 'rejected') throw outcome.reason
+    return outcome.value
+  })
+  return spoilForGate(directions.toSorted((one, other) => one.slot.slot - other.slot.slot))
+}
 
-export const writeSlots: (
+/** The slots of each desk, the busiest desk first. What is too much for one board goes to the wild card. */
+function groupSlots(slots: readonly BoardSlot[]): Map<DepartmentCode, BoardSlot[]> {
+  const groups = [...Map.groupBy(slots, ({ department }) => department)].toSorted(
+    ([, one], [, other]) => other.length - one.length,
+  )
+  if (groups.length <= MAX_DEPARTMENT_REQUESTS) return new Map(groups)
+  const desks = new Map(groups.slice(0, MAX_DEPARTMENT_REQUESTS - 1))
+  const folded = groups.slice(MAX_DEPARTMENT_REQUESTS - 1).flatMap(([, group]) => group)
+  for (const slot of folded) {
+    slot.flags.push(`folded-from-${slot.department}`)
+    slot.department = 'Q'
+  }
+  return desks.set('Q', [...(desks.get('Q') ?? []), ...folded])
+}
+
+/** Gives the check of the prompts something to find while it is being worked on. */
+function spoilForGate(directions: DepartmentDirection[]): DepartmentDirection[] {
+  if (isPackaged() || !process.env['CORVANE_GATE_PROBE']) return directions
+  return directions.map((direction) =>
+    direction.slot.slot === 2
+      ? {
+          ...direction,
+          prompt: `${direction.prompt}\nThe poster in the frame reads "lorem ipsum dolor sit amet".`,
+        }
+      : direction,
+  )
+}
+
+/** One desk writes the prompts of the given slots. `extra` closes its briefing. */
+export async function writeSlots(
   run: DirectionRun,
   desk: DepartmentCode,
   slots: readonly BoardSlot[],
-  extra?: string,
-) => Promise<DepartmentDirection[]> = notBuilt
+  extra = '',
+): Promise<DepartmentDirection[]> {
+  const { brand, plan, facts } = run
+  const { id, name } = DEPARTMENTS[desk]
+  const classification = plan.classification ?? fallbackClassification()
+  const types = departmentTypes(desk, departmentContext(facts, classification, desk))
+  const numbers = slots.map(({ slot }) => slot).join(', ')
+  return writeForBrand<DepartmentDirection[]>(
+    brand,
+    {
+      system: departmentSystemPrompt(desk, deskContext(run, slots, types)),
+      user: departmentUser(run, desk, slots, extra),
+      logPrompt: `Brand directions: ${id} · ${brand.name || 'untitled'} · slots ${numbers}`,
+      taskLabel: `Brand directions: ${id}`,
+      failure: `Could not write directions for ${name}`,
+    },
+    (answer) => {
+      const keys = types.map(({ key }) => key)
+      const { directions, errors } = validateDepartmentResult(answer, slots, keys, run)
+      return errors.length > 0 ? { errors } : { value: directions }
+    },
+  )
+}
+
+const YOUNG_AUDIENCE_BELOW = 26
+
+function deskContext(
+  { brand, medium, request }: DirectionRun,
+  slots: readonly BoardSlot[],
+  types: readonly DepartmentType[],
+): DeskContext {
+  const hasLogo = Boolean(brand.logoFileName)
+  return {
+    medium,
+    hasLogo,
+    logoIdea: hasLogo ? null : brand.logoIdea?.trim() || null,
+    types,
+    flags: new Set(slots.flatMap(({ flags }) => flags)),
+    hasProducts: slots.some(({ product }) => product > 0),
+    brandHasProducts: brand.productShots.length > 0,
+    youngAudience: brand.ageRange[0] < YOUNG_AUDIENCE_BELOW,
+    hasRequest: request !== null,
+    ownPatterns: brand.patternMode !== null,
+  }
+}

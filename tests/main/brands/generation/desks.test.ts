@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, test } from 'node:test'
+import { runDepartments, writeSlots } from '#main/brands/generation/desks.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
+import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { migrateBrandStores } from '../../../support/brands.ts'
+import { readChatRequest } from '../../../support/chat-requests.ts'
+import { directionRun } from '../../../support/direction-run.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+})
+
+const calls = () => openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+
+test('every slot of a board gets a prompt of its own, in board order, with one call to each desk', async () => {
+  const run = directionRun({ classification: { world: 'food_drink', peopleLevel: 'hero' } })
+  const directions = await runDepartments(run)
+  assert.deepEqual(
+    directions.map(({ slot }) => slot),
+    run.plan.slots,
+  )
+  assert.equal(new Set(directions.map(({ prompt }) => prompt)).size, 12)
+  const desks = new Set(run.plan.slots.map(({ department }) => department))
+  assert.equal(calls().length, desks.size)
+})
+
+test('a desk learns what was wrong with its answer, and a second bad answer is an error', async () => {
+  const run = directionRun()
+  const [slot] = run.plan.slots
+  assert.ok(slot)
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ prompts: [{ slot: 1, prompt: 'Bread.' }] }))
+  const [direction] = await writeSlots(run, slot.department, [slot], 'REWRITE slot 1.')
+  assert.equal(direction?.slot, slot)
+  const [first, second] = calls()
+  assert.match(first?.user ?? '', /\n\nREWRITE slot 1\.$/)
+  assert.match(
+    second?.user ?? '',
+    /\n\nVALIDATION ERRORS \(previous attempt\):\nslot 1: the prompt has 1 words; write 90 to 170\.$/,
+  )
+
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('Sorry, no.'))
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ prompts: [] }))
+  await assert.rejects(writeSlots(run, 'A', [slot]), {
+    message: 'Could not write directions for Wordmark and typography: slot 1 is missing.',
+  })
+})
+
+test('more desks than a board may ask are folded into the wild card', async () => {
+  const run = directionRun()
+  const [template] = run.plan.slots
+  assert.ok(template)
+  const departments: DepartmentCode[] = ['A', 'C', 'D', 'E', 'G', 'K', 'L', 'M', 'O', 'M']
+  const slots = departments.map((department, index): BoardSlot => ({
+    ...template,
+    slot: index + 1,
+    department,
+    flags: [],
+  }))
+  run.plan.slots = slots
+  assert.equal((await runDepartments(run)).length, 10)
+  assert.equal(calls().length, 8)
+  assert.deepEqual(
+    slots
+      .filter(({ flags }) => flags.length > 0)
+      .map(({ slot, department, flags }) => [slot, department, flags]),
+    [
+      [7, 'Q', ['folded-from-L']],
+      [9, 'Q', ['folded-from-O']],
+    ],
+  )
+})
