@@ -1,6 +1,165 @@
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
-import { notBuilt } from './not-built.ts'
+import { aspectForSlot } from '#shared/mood-slots.ts'
+import { updateBrandMoodImage } from '../brand-board.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
+import { getBrand } from '../brand-store.ts'
+import { selectedApiKey } from './brand-balance.ts'
+import {
+  adminBrandImageModel,
+  type BrandImageModel,
+  brandImageModels,
+  resolveAspect,
+} from './brand-image-models.ts'
+import {
+  boardBeingReplaced,
+  finalizeLaunchedBrandStatus,
+  isBrandGenerationActive,
+  launchBrandGeneration,
+} from './brand-tasks.ts'
+import { type Panel, runImagePanel, runPackshotPanel } from './image-panel.ts'
+
+const MODEL_GONE = 'That model is no longer available.'
+
+/** Draws one picture of the board again: on the given model, or on its own. */
+export function regenerateBrandMoodImage(
+  brandId: string,
+  imageId: string,
+  modelId: string | null = null,
+): Brand | null {
+  const brand = getBrand(brandId)
+  if (!brand) return null
+  const image = findMoodImage(brand, imageId)
+  if (!image) throw new Error('Image not found.')
+  if (boardBeingReplaced(brandId)) throw new Error('Wait for the new board to appear.')
+  if (image.status === 'processing') throw new Error('That image is already being generated.')
+  const apiKey = selectedApiKey()
+  const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
+  updateBrandMoodImage(brandId, panel.image)
+  void redoOneImage(brand, panel, apiKey)
+  return getBrand(brandId)
+}
+
+async function redoOneImage(brand: Brand, panel: Panel, apiKey: string): Promise<void> {
+  try {
+    const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
+    await runImagePanel({ id: brand.id, name: brand.name, apiKey, styleLayer }, panel)
+  } catch (error) {
+    console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
+    const message = errorMessage(error, 'Image generation failed.', 'brand-image')
+    updateBrandMoodImage(brand.id, { ...panel.image, status: 'failed', error: message })
+  }
+  if (!isBrandGenerationActive(brand.id)) finalizeBrandStatus(brand.id)
+}
+
+/** Draws every picture of the board again, each on its own model. */
+export function regenerateBrandImages(brandId: string): Brand | null {
+  const brand = getBrand(brandId)
+  if (!brand) return null
+  const images = brand.moodImages ?? []
+  if (images.length === 0) throw new Error('There are no moodboard images to redo.')
+  if (images.some(({ status }) => status === 'processing')) {
+    throw new Error('Wait for the current images to finish.')
+  }
+  const apiKey = selectedApiKey()
+  return launchBrandGeneration(brandId, {
+    run: () => redoMoodImages(brand, images, apiKey),
+    logScope: '[brand-generate:regen]',
+    fallbackError: 'Failed to redo images.',
+  })
+}
 
 /** Draws the given pictures of the board again, with their own settings, and settles the brand's status. */
-export const redoMoodImages: (brand: Brand, images: readonly MoodImage[], apiKey: string) => Promise<void> =
-  notBuilt
+export async function redoMoodImages(
+  { id }: Brand,
+  images: readonly MoodImage[],
+  apiKey: string,
+): Promise<void> {
+  const ordered = getBrand(id)
+  if (!ordered) return
+  const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
+  // While the style was written, the user may have taken pictures off the board.
+  const brand = getBrand(id)
+  if (!brand) return
+  const panels = images.flatMap((image) => {
+    const shown = findMoodImage(brand, image.id)
+    return shown ? [prepareMoodImageRedo(brand, shown, resolveRedoModel(shown))] : []
+  })
+  for (const { image } of panels) updateBrandMoodImage(id, image)
+  setBrandStatus(id, 'images_pending')
+  const order = { id, name: brand.name, apiKey, styleLayer }
+  await Promise.all(
+    panels.map(async (panel) => {
+      if (panel.image.purpose === 'pattern') await runPackshotPanel(order, panel)
+      else await runImagePanel(order, panel)
+    }),
+  )
+  finalizeLaunchedBrandStatus(id)
+}
+
+/** What the redo of one picture costs in cents; null when that isn't known. */
+export function brandMoodImageRedoPriceCents(
+  brandId: string,
+  imageId: string,
+  modelId: string | null = null,
+): number | null {
+  const brand = getBrand(brandId)
+  const image = brand && findMoodImage(brand, imageId)
+  const model = image && findRedoModel(image, modelId)
+  return (model && getAdminModelById(model.id)?.estimatedPriceCents) ?? null
+}
+
+function findMoodImage({ moodImages }: Brand, imageId: string): MoodImage | null {
+  return moodImages?.find(({ id }) => id === imageId) ?? null
+}
+
+function resolveRedoModel(image: MoodImage, modelId: string | null = null): BrandImageModel {
+  const model = findRedoModel(image, modelId)
+  if (!model) throw new Error(MODEL_GONE)
+  return model
+}
+
+/** A picture may stay on a model that was switched off since; no other picture may move there. */
+function findRedoModel(image: MoodImage, modelId: string | null): BrandImageModel | null {
+  if (modelId !== null && modelId !== image.model) {
+    return getAdminModelById(modelId)?.isEnabled ? adminBrandImageModel(modelId) : null
+  }
+  const pool = brandImageModels()
+  const own = pool.find(({ id }) => id === image.model) ?? adminBrandImageModel(image.model)
+  return own ?? (modelId === null ? (pool[0] ?? null) : null)
+}
+
+/** The same picture once more, with the brand's logo and the references as they are now. */
+function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageModel): Panel {
+  const aspect = resolveAspect(image.aspect ?? aspectForSlot(1), model)
+  const wantsLogo = image.useLogo ?? (image.kind !== 'clean' && brand.logoFileName !== null)
+  const referenceFileNames = redoReferences(image, wantsLogo, wantsLogo ? brand.logoFileName : null)
+  return {
+    image: {
+      ...image,
+      model: model.id,
+      modelLabel: model.label,
+      aspect,
+      useLogo: wantsLogo && brand.logoFileName !== null,
+      referenceFileNames,
+      status: 'processing',
+      fileName: null,
+      error: null,
+    },
+    aspectRatio: aspect,
+    referenceFileNames,
+  }
+}
+
+function redoReferences(image: MoodImage, hadLogo: boolean, logoFileName: string | null): string[] {
+  const { purpose, patternReferenceFileName, productFileName, referenceFileNames = [] } = image
+  // The logo stood first, and it may be another one by now.
+  const sources = hadLogo ? referenceFileNames.slice(1) : referenceFileNames
+  const wanted =
+    purpose === 'pattern'
+      ? [patternReferenceFileName, logoFileName]
+      : [logoFileName, ...sources, productFileName]
+  return [...new Set(wanted.filter((name) => typeof name === 'string' && name !== ''))] as string[]
+}
