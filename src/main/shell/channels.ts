@@ -1,6 +1,7 @@
 import type { Handle } from '#bridge/handlers.ts'
 import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
+import { registerBrandBuildIpc } from '#main/brands/brand-build-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/admin-recipes-ipc.ts'
@@ -33,6 +34,7 @@ export function registerChannels(handle: Handle): void {
   registerMockupIpc(handle)
   registerGenerationIpc(handle)
   registerBrandsIpc(handle)
+  registerBrandBuildIpc(handle)
   registerBrandBoardIpc(handle)
   registerBrandPatternsIpc(handle)
   registerUnavailableChannels(handle)

@@ -1,6 +1,5 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
 import { brandBoardMembers } from '#bridge/brand-board.ts'
-import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
@@ -34,7 +33,6 @@ const UNAVAILABLE_FAMILIES = [
   charactersMembers,
   stylesMembers,
   brandBoardMembers,
-  brandBuildMembers,
   brandPacksMembers,
   brandsMembers,
   brandbookMembers,

@@ -1,0 +1,79 @@
+import { brandBuildMembers } from '#bridge/brand-build.ts'
+import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import type { Brand } from '#shared/brands.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { answerBrand, brandActionString, readBrandId } from './brand-requests.ts'
+import { assertBrandBalance } from './generation/brand-balance.ts'
+import { generateBrandLogoCandidate } from './generation/logo-candidates.ts'
+import {
+  acceptGuidedBrandLogo,
+  moreGuidedBrandLogos,
+  retryGuidedBrandLogo,
+  selectGuidedBrandLogo,
+  setGuidedUploadedLogoCandidate,
+} from './guided-build/logo-review.ts'
+import {
+  acceptGuidedBrandPalette,
+  rerollGuidedBrandPalette,
+  selectGuidedBrandPalette,
+} from './guided-build/palette-review.ts'
+import { generateBrandPatternShots } from './guided-build/pattern-packshots.ts'
+import { acceptGuidedBrandPatterns, moreGuidedBrandPatterns } from './guided-build/pattern-review.ts'
+import { retryBrandGeneration } from './guided-build/retry.ts'
+import { startBrandGeneration, stopGuidedBrandBuild } from './guided-build/start-and-stop.ts'
+
+export function registerBrandBuildIpc(handle: Handle): void {
+  registerHandlers(handle, brandBuildMembers, {
+    generateBrand: (sent) =>
+      answerBrand('Failed to start generation.', async () => {
+        const id = readBrandId(isRecord(sent) ? brandActionString(sent, 'id') : sent)
+        await assertBrandBalance()
+        return startBrandGeneration(id)
+      }),
+    retryBrandGeneration: paidAction(({ id }) => retryBrandGeneration(id)),
+    stopBrandBuild: action(({ id }) => stopGuidedBrandBuild(id)),
+    rerollBrandPalette: paidAction(({ id }) => rerollGuidedBrandPalette(id)),
+    selectBrandPalette: action(({ id, text }) => selectGuidedBrandPalette(id, text('proposalId'))),
+    acceptBrandPalette: paidAction(({ id }) => acceptGuidedBrandPalette(id)),
+    setBrandUploadedLogoCandidate: action(({ id, text }) =>
+      setGuidedUploadedLogoCandidate(id, text('fileName'), text('svgFileName')),
+    ),
+    selectBrandLogoCandidate: action(({ id, text }) => selectGuidedBrandLogo(id, text('candidateId'))),
+    retryBrandLogoCandidate: paidAction(({ id, text }) => retryGuidedBrandLogo(id, text('candidateId'))),
+    moreBrandLogos: paidAction(({ id, sent }) => moreGuidedBrandLogos(id, textOrEmpty(sent['request']))),
+    acceptBrandLogo: paidAction(({ id }) => acceptGuidedBrandLogo(id)),
+    acceptBrandPatterns: paidAction(({ id, sent }) => acceptGuidedBrandPatterns(id, sent['selection'])),
+    moreBrandPatterns: paidAction(({ id }) => moreGuidedBrandPatterns(id)),
+    generateBrandPatternShots: paidAction(({ id }) => generateBrandPatternShots(id)),
+    generateBrandLogoCandidate: paidAction(({ id, sent }) =>
+      generateBrandLogoCandidate(
+        id,
+        textOrEmpty(sent['request']),
+        textOrEmpty(sent['baseCandidateId']) || null,
+      ),
+    ),
+  })
+}
+
+interface ActionRequest {
+  id: string
+  /** A text of the request, without blanks around it. */
+  text: (key: string) => string
+  sent: Record<string, unknown>
+}
+
+type Action = (request: ActionRequest) => Brand | null
+
+function action(act: Action, check: () => Promise<void> | void = () => {}) {
+  return (payload: unknown) =>
+    answerBrand('Guided brand action failed.', async () => {
+      await check()
+      const sent = isRecord(payload) ? payload : {}
+      const text = (key: string) => brandActionString(sent, key)
+      return act({ id: text('id'), text, sent })
+    })
+}
+
+function paidAction(act: Action) {
+  return action(act, assertBrandBalance)
+}

@@ -1,0 +1,50 @@
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import type { Brand, BrandBuildState } from '#shared/brands.ts'
+import { getBrand } from '../brand-store.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { withBuildStage } from './build-state.ts'
+
+interface RunningStep {
+  brand: Brand
+  /** As it was when the step began. */
+  state: BrandBuildState
+  /** As it is now; null once the user has stopped the build or started another: then nothing may be written. */
+  live: () => BrandBuildState | null
+}
+
+interface BuildStepWork {
+  run: (step: RunningStep) => Promise<void>
+  fallbackError: string
+  /** Where a failure leaves the build, when that isn't just `error`. */
+  failed?: (state: BrandBuildState, error: string) => BrandBuildState
+}
+
+/** Does one step of a guided build. What it fails with stays on the build, unless that is no longer the current one. */
+export async function runBuildStep(
+  id: string,
+  { run, fallbackError, failed = (state, error) => withBuildStage(state, 'error', error) }: BuildStepWork,
+): Promise<void> {
+  const brand = getBrand(id)
+  const state = guidedState(brand)
+  if (!brand || !state) return
+  const live = () => liveGuidedState(id, state.startedAt)
+  try {
+    await run({ brand, state, live })
+  } catch (error) {
+    const current = live()
+    if (!current) return
+    const message = errorMessage(error, fallbackError)
+    setBrandBuildState(id, failed(current, message))
+    throw new Error(message, { cause: error })
+  }
+}
+
+export function guidedState(brand: Brand | null): BrandBuildState | null {
+  const state = brand?.buildState
+  return state?.mode === 'guided' ? state : null
+}
+
+function liveGuidedState(id: string, startedAt: number): BrandBuildState | null {
+  const state = guidedState(getBrand(id))
+  return state?.startedAt === startedAt ? state : null
+}

@@ -1,0 +1,83 @@
+import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import type { Brand, LogoCandidate } from '#shared/brands.ts'
+import { setBrandStatus } from '../brand-status.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { selectedApiKey } from '../generation/brand-balance.ts'
+import { craftLogoConcepts } from '../generation/logo-concepts.ts'
+import { generateBrandLogo } from '../generation/logo-drawing.ts'
+import {
+  afterFailedLogoRound,
+  existingLogo,
+  logosToDraw,
+  nextLogoRound,
+  withBuildStage,
+  withChangedLogos,
+} from './build-state.ts'
+import { runBuildStep } from './build-step.ts'
+
+const LOGOS_A_ROUND = 3
+
+/** Draws a round of logos, which differ from those before. */
+export async function runLogoStep(id: string, request: string | null = null): Promise<void> {
+  let round = 1
+  await runBuildStep(id, {
+    fallbackError: 'Could not generate logo concepts.',
+    failed: (state, error) => afterFailedLogoRound(state, round, error),
+    run: async ({ brand, state, live }) => {
+      round = nextLogoRound(state)
+      const shown = state.logoCandidates.filter((logo) => logo.source === 'generated')
+      const rejected = shown.flatMap((logo) => logo.logoIdea ?? [])
+      const concepts = await craftLogoConcepts(brand, LOGOS_A_ROUND, { request, rejected })
+      if (concepts.length !== LOGOS_A_ROUND) {
+        throw new Error('The logo model did not return three usable concepts.')
+      }
+
+      const planned = live()
+      if (!planned) return
+      const logos = logosToDraw(concepts, round)
+      const logoCandidates = [...planned.logoCandidates, ...logos]
+      setBrandBuildState(id, { ...planned, logoCandidates, updatedAt: Date.now() })
+      selectedApiKey()
+      const drawn = await Promise.all(logos.map((logo) => drawLogo(brand, logo)))
+
+      const current = live()
+      if (!current) return
+      const settled = withChangedLogos(current, drawn)
+      const existing = existingLogo(brand, settled)
+      setBrandBuildState(id, {
+        ...withBuildStage(settled, 'logo_review'),
+        logoCandidates: [...settled.logoCandidates, ...(existing ? [existing] : [])],
+      })
+      setBrandStatus(id, 'draft')
+    },
+  })
+}
+
+/** Draws one of the logos again. */
+export function redrawLogo(id: string, logo: LogoCandidate): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Logo retry failed.',
+    run: async ({ brand, live }) => {
+      const drawn = await drawLogo(brand, logo)
+      const current = live()
+      if (!current) return
+      setBrandBuildState(id, withChangedLogos(current, [drawn]))
+      setBrandStatus(id, 'draft')
+    },
+  })
+}
+
+/** The candidate as the drawing leaves it: a failure is its own, the others go on. */
+async function drawLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
+  if (!getActiveOpenRouterKey())
+    return { ...logo, status: 'failed', error: 'No OpenRouter API key selected.' }
+  const files = await generateBrandLogo({
+    brandId: brand.id,
+    brand,
+    logoIdea: logo.logoIdea ?? '',
+    logoSummary: logo.logoSummary ?? '',
+    persist: false,
+  })
+  if (!files) return { ...logo, status: 'failed', error: 'Logo generation failed.' }
+  return { ...logo, ...files, status: 'completed', error: null }
+}

@@ -1,0 +1,50 @@
+import { BOARD_SLOT_COUNT } from '#shared/brand-departments.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { setBrandMoodboardResult } from '../brand-status.ts'
+import { getBrand } from '../brand-store.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { writePlannedBatch } from '../generation/board-batch.ts'
+import { selectedApiKey } from '../generation/brand-balance.ts'
+import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
+import { runPanelJob } from '../generation/image-panel.ts'
+import { withBuildStage } from './build-state.ts'
+import { guidedState, runBuildStep } from './build-step.ts'
+
+/** Plans the board, writes its pictures and draws them: the last step. */
+export function runMoodboardStep(id: string): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Could not generate the moodboard.',
+    run: async ({ brand }) => {
+      const apiKey = selectedApiKey()
+      const batch = await writePlannedBatch({
+        brandId: id,
+        purpose: 'build',
+        slotCount: BOARD_SLOT_COUNT,
+        request: null,
+        styleLayer: await moodboardBrandStyleLayer(brand),
+      })
+      setBrandMoodboardResult(id, {
+        moodImages: batch.jobs.map((job) => job.image),
+        imagePrompts: batch.directions.map(({ title, prompt }) => ({ title, prompt })),
+        creativePlatform: batch.creativePlatform,
+        illustrationSystem: batch.illustrationSystem,
+      })
+      const painted = { id, name: brand.name, apiKey, styleLayer: batch.renderingStyleLayer }
+      await Promise.all(batch.jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
+      finalizeLaunchedBrandStatus(id)
+      settleBuild(id)
+    },
+  })
+}
+
+/** The build ends as its board did. */
+export function settleBuild(id: string): void {
+  const brand = getBrand(id)
+  const state = guidedState(brand)
+  if (!brand || !state) return
+  const failed = brand.status === 'error'
+  setBrandBuildState(
+    id,
+    failed ? withBuildStage(state, 'error', brand.generationError) : withBuildStage(state, 'complete'),
+  )
+}

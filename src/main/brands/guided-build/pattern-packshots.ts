@@ -1,0 +1,39 @@
+import type { Brand } from '#shared/brands.ts'
+import { prependBrandMoodImages } from '../brand-board.ts'
+import { choosePatternObjects } from '../brand-classification.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { getBrand } from '../brand-store.ts'
+import { selectedApiKey } from '../generation/brand-balance.ts'
+import { finalizeLaunchedBrandStatus, launchBrandGeneration } from '../generation/brand-tasks.ts'
+import { runPanelJob } from '../generation/image-panel.ts'
+import { buildPatternJobs, packshotObjects } from '../generation/packshots.ts'
+import { patternShotPlan } from '../generation/pattern-versions.ts'
+
+/** Adds pictures of objects that carry the brand's kept patterns to its board. */
+export function generateBrandPatternShots(id: string): Brand | null {
+  const brand = getBrand(id)
+  if (!brand) return null
+  if (patternShotPlan(brand).length === 0) throw new Error('Keep a pattern first.')
+  return launchBrandGeneration(id, {
+    run: () => drawPackshots(brand),
+    logScope: '[brand-build:pattern-shots]',
+    fallbackError: 'Pattern packshots failed.',
+  })
+}
+
+async function drawPackshots(brand: Brand): Promise<void> {
+  const apiKey = selectedApiKey()
+  const { boardPlan } = brand
+  const planned = boardPlan?.patternObjects ?? []
+  const chosen = planned.length > 0 ? planned : await choosePatternObjects(brand)
+  const jobs = await buildPatternJobs(brand, packshotObjects(chosen, boardPlan?.classification?.world))
+  if (jobs.length === 0) throw new Error('Could not prepare the pattern packshots.')
+  const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
+  prependBrandMoodImages(
+    brand.id,
+    jobs.map((job) => job.image),
+  )
+  const painted = { id: brand.id, name: brand.name, apiKey, styleLayer }
+  await Promise.all(jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
+  finalizeLaunchedBrandStatus(brand.id)
+}

@@ -1,0 +1,23 @@
+import type { Brand } from '#shared/brands.ts'
+import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { selectBrandPatterns } from '../generation/pattern-versions.ts'
+import { guidedAction } from './guided-action.ts'
+import { launchBuildStep } from './launch-step.ts'
+import { proposeMorePatterns } from './pattern-step.ts'
+
+/** Keeps the chosen patterns, which may be none, and goes on to the board. */
+export function acceptGuidedBrandPatterns(id: string, selection: unknown): Brand | null {
+  return guidedAction(id, ({ state }) => {
+    if (state.stage !== 'patterns_review') throw new Error('The patterns are not ready to choose.')
+    assertNoBrandGeneration(id)
+    selectBrandPatterns(id, selection)
+    return launchBuildStep(id, state, 'moodboard_generating')
+  })
+}
+
+export function moreGuidedBrandPatterns(id: string): Brand | null {
+  return guidedAction(id, ({ state }) => {
+    if (state.stage !== 'patterns_review') throw new Error('The patterns are not ready.')
+    return launchBuildStep(id, state, 'patterns_generating', () => proposeMorePatterns(id))
+  })
+}

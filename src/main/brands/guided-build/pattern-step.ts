@@ -1,0 +1,44 @@
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import type { BrandBuildState } from '#shared/brands.ts'
+import { setBrandStatus } from '../brand-status.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { suggestBrandPatterns } from '../generation/pattern-rounds.ts'
+import { withBuildStage } from './build-state.ts'
+import { runBuildStep } from './build-step.ts'
+
+/** Proposes patterns, unless this build already has some: then only the choice is still open. */
+export function runPatternStep(id: string): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Could not propose patterns.',
+    run: async ({ brand, state, live }) => {
+      const proposed = brand.patterns.some(
+        (pattern) => pattern.source === 'ai' && pattern.createdAt >= state.startedAt,
+      )
+      if (!proposed) await suggestBrandPatterns(id)
+      waitForChoice(id, live())
+    },
+  })
+}
+
+/** One more round. When it fails, the patterns that are there can still be chosen. */
+export function proposeMorePatterns(id: string): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Pattern proposals failed.',
+    run: async ({ live }) => {
+      let failure: string | null = null
+      try {
+        await suggestBrandPatterns(id)
+      } catch (error) {
+        console.error('[brand-build:patterns]', id, error)
+        failure = errorMessage(error, 'Could not propose more patterns.')
+      }
+      waitForChoice(id, live(), failure)
+    },
+  })
+}
+
+function waitForChoice(id: string, state: BrandBuildState | null, failure: string | null = null): void {
+  if (!state) return
+  setBrandBuildState(id, withBuildStage(state, 'patterns_review', failure))
+  setBrandStatus(id, 'draft')
+}

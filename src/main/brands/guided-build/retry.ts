@@ -1,0 +1,49 @@
+import { refreshAfterError } from '#main/core/error-recovery.ts'
+import { type Brand, canRetryBrandGeneration, isBuildStep } from '#shared/brands.ts'
+import { getBrand } from '../brand-store.ts'
+import { redoMoodImages } from '../generation/board-redo.ts'
+import { selectedApiKey } from '../generation/brand-balance.ts'
+import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { freshGuidedState, planRetry, withBuildStage } from './build-state.ts'
+import { runBuildStep } from './build-step.ts'
+import { BUILD_STEP_WORK, launchBuildStep } from './launch-step.ts'
+import { settleBuild } from './moodboard-step.ts'
+
+/** Makes again what failed: a step of the build, or only the pictures of the board that are missing. */
+export function retryBrandGeneration(id: string): Brand | null {
+  const brand = getBrand(id)
+  if (!brand) return null
+  assertNoBrandGeneration(id)
+  if (brand.moodImages?.some((image) => image.status === 'processing')) {
+    throw new Error('Wait for the current images to finish.')
+  }
+  if (!canRetryBrandGeneration(brand)) throw new Error('There is no failed brand generation to retry.')
+
+  const { step, onlyFailedImages } = planRetry(brand)
+  const state = { ...(brand.buildState ?? freshGuidedState(brand.socialFreeUsed)), mode: 'guided' as const }
+  // A board with failed pictures is a planned one: another failure shall not have all of it drawn anew.
+  if (onlyFailedImages) state.moodboardPlanned = true
+  const work = onlyFailedImages ? redrawFailedImages : BUILD_STEP_WORK[step]
+  return launchBuildStep(id, state, step, () => retryStep(id, work))
+}
+
+/** What failed may have been due to prices, models or an account that have changed meanwhile. */
+function retryStep(id: string, work: (id: string) => Promise<void>): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Brand retry failed.',
+    // A step says itself where its failure leaves the build.
+    failed: (state, error) => (isBuildStep(state.stage) ? withBuildStage(state, 'error', error) : state),
+    run: async () => {
+      await refreshAfterError()
+      await work(id)
+    },
+  })
+}
+
+async function redrawFailedImages(id: string): Promise<void> {
+  const brand = getBrand(id)
+  const failed = brand?.moodImages?.filter((image) => image.status === 'failed') ?? []
+  if (!brand) return
+  await redoMoodImages(brand, failed, selectedApiKey())
+  settleBuild(id)
+}
