@@ -17,7 +17,7 @@ export const DEPARTMENT_RULES: Readonly<Record<DepartmentCode, readonly string[]
     'Show packaging as a system: say what repeats on every variant and what changes from one to the next.',
     'Name a real material and the finish that this brand would choose for it.',
     'On a slot with a product the pack is the product of the reference photo, never an invented one.',
-    'A slot without a product shows no pack of the brand, unless packaging is what people know the brand by. It shows what surrounds a pack: wrapping, tape, seals, inserts, shipping boxes.',
+    'A slot without a product shows no pack of the brand. Pick a type that can do without one and work with what goes round a pack: parcels, wrapping, tape, seals, inserts, labels that are not yet applied. Only a brand whose packaging is its identity may show a pack there, and only when no REAL PRODUCTS ONLY rule stands below.',
   ],
   C: [
     'Find a motif that only this brand could own, grown out of its product, trade, place or signature device.',
@@ -69,7 +69,7 @@ export const DEPARTMENT_RULES: Readonly<Record<DepartmentCode, readonly string[]
   ],
   L: [
     'Show real people who behave instead of posing. Even a portrait catches somebody in a thought.',
-    'At most one subtle touch of the brand, such as a colour worn or an object held. Clean slots have none.',
+    'At most one subtle touch of the brand, such as a colour worn or an object held. On a product slot the product is that touch, worn or used by somebody. Clean slots have none.',
     'No office stock: no group around a laptop, no folded arms, no pointing at a screen.',
     'Animals appear only on slots flagged `animals`.',
   ],

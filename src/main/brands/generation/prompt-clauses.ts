@@ -9,7 +9,7 @@ export const EXAMPLES_CLAUSE =
 
 /** A headed block of a prompt, one rule a line. */
 export function ruleBlock(heading: string, rules: readonly (string | false)[]): string {
-  return [`${heading}:`, ...rules.filter((rule) => rule !== false).map((rule) => `- ${rule}`)].join('\n')
+  return [heading, ...rules.filter((rule) => rule !== false).map((rule) => `- ${rule}`)].join('\n')
 }
 
 /** The parts of a prompt that have something to say. */
