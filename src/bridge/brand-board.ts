@@ -1,5 +1,32 @@
 import type { BrandAnswer } from './brands.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { request } from './members.ts'
+
+/** Pictures for a brand's board from the user's own prompt. */
+export interface BrandCustomImagesRequest {
+  prompt: string
+  modelId: string
+  aspectRatio: string
+  /** How many pictures. */
+  generations: number
+  /** Also those of a style or a character. */
+  referenceFileNames: string[]
+  resolution?: string
+  quality?: string
+  /** These four only tell the statistics what the order was made with. */
+  enriched?: boolean
+  ownReferenceCount?: number
+  styleId?: string
+  characterId?: string
+}
+
+export type BrandImageModelsAnswer = IpcResult<{
+  /** What a picture can be drawn again with. */
+  models: { id: string; label: string }[]
+  /** What four more pictures would be drawn with. */
+  batchModelIds: string[]
+  patternShotModelId: string
+}>
 
 /** More pictures for a board, and new ones for old. */
 export const brandBoardMembers = {
@@ -7,14 +34,16 @@ export const brandBoardMembers = {
     'brands:generate-more',
     (id, wish) => [{ id, request: wish ?? null }],
   ),
-  generateBrandCustomImages: request<[id: string, request: object], BrandAnswer>(
+  generateBrandCustomImages: request<[id: string, request: BrandCustomImagesRequest], BrandAnswer>(
     'brands:generate-custom-images',
     (id, order) => [{ ...order, id }],
   ),
   regenerateBrandImages: request<[id: string], BrandAnswer>('brands:regenerate-images', (id) => [{ id }]),
-  regenerateBrandImage: request<[id: string, imageId: string, modelId: string], BrandAnswer>(
+  regenerateBrandImage: request<[id: string, imageId: string, modelId?: string | null], BrandAnswer>(
     'brands:regenerate-image',
     (id, imageId, modelId) => [{ id, imageId, modelId }],
   ),
-  listBrandImageModels: request<[id: string], BrandAnswer>('brands:image-models', (id) => [{ id }]),
+  listBrandImageModels: request<[id?: string | null], BrandImageModelsAnswer>('brands:image-models', (id) => [
+    { id },
+  ]),
 }

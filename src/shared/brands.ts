@@ -95,7 +95,8 @@ export interface MoodImage {
   referenceFileNames?: string[]
   resolution?: string
   quality?: string
-  telemetryFeatures?: string[]
+  /** Comma-joined, for the statistics. */
+  telemetryFeatures?: string
   disliked?: boolean
   /** Only on pictures of a pattern printed on an object. */
   purpose?: 'pattern'

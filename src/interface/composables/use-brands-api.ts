@@ -1,3 +1,4 @@
+import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { bridge } from '../bridge.ts'
 
@@ -39,7 +40,8 @@ export function useBrandsApi() {
     acceptLogo: (id: string) => bridge.acceptBrandLogo(id),
 
     generateMore: (id: string, request?: string | null) => bridge.generateMoreBrand(id, request),
-    generateCustomImages: (id: string, payload: object) => bridge.generateBrandCustomImages(id, payload),
+    generateCustomImages: (id: string, payload: BrandCustomImagesRequest) =>
+      bridge.generateBrandCustomImages(id, payload),
     imageModels: (id: string) => bridge.listBrandImageModels(id),
     imageFiles: (id: string) => bridge.listBrandbookImages(id),
     regenerateImage: (id: string, imageId: string, modelId: string) =>

@@ -1,15 +1,103 @@
+import { brandBoardMembers, type BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { boardPlanMembers } from '#bridge/brands.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { isPackaged } from '#desktop/app.ts'
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { trackTelemetry } from '#main/core/telemetry.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brand-departments.ts'
+import { MAX_GENERATION_COUNT } from '#shared/generation-rules.ts'
+import { isRecord, numberOrNull, numberWithin, textOrEmpty } from '#shared/records.ts'
 import { planBoard } from './board-planning.ts'
-import { foundBrand, readBrandImageRequest } from './brand-requests.ts'
+import { foundBrand, readBrandId, readBrandImageRequest } from './brand-requests.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBoardPlan } from './brand-writers.ts'
+import {
+  brandMoodImageRedoPriceCents,
+  regenerateBrandImages,
+  regenerateBrandMoodImage,
+} from './generation/board-redo.ts'
+import { assertBrandBalance } from './generation/brand-balance.ts'
+import { brandPatternShotModelId, listBrandRerollModels } from './generation/brand-image-models.ts'
+import { generateBrandCustomImages } from './generation/custom-images.ts'
+import { brandBatchModelIds, generateMoreBrandImages } from './generation/more-images.ts'
 
 export function registerBrandBoardIpc(handle: Handle): void {
+  registerHandlers(handle, brandBoardMembers, {
+    generateMoreBrand: (sent) =>
+      tryAnswer('Failed to make more images.', async () => {
+        const { id, request } = readBrandImageRequest(sent)
+        await assertBrandBalance()
+        return { brand: foundBrand(generateMoreBrandImages(id, request)) }
+      }),
+    generateBrandCustomImages: (sent) =>
+      tryAnswer('Failed to generate custom brand images.', async () => {
+        const order = isRecord(sent) ? sent : {}
+        const id = readBrandId(order['id'])
+        const request = readCustomImagesRequest(order)
+        await assertBrandBalance(customImagesPriceCents(request))
+        return { brand: foundBrand(generateBrandCustomImages(id, request)) }
+      }),
+    regenerateBrandImage: (sent) =>
+      tryAnswer('Failed to regenerate the image.', async () => {
+        const { id, imageId, modelId } = readRedo(sent)
+        await assertBrandBalance(brandMoodImageRedoPriceCents(id, imageId, modelId) ?? 0)
+        const brand = foundBrand(regenerateBrandMoodImage(id, imageId, modelId))
+        trackTelemetry('regen', { kind: 'moodboard_image' })
+        return { brand }
+      }),
+    regenerateBrandImages: (sent) =>
+      tryAnswer('Failed to regenerate images.', async () => {
+        const { id } = readBrandImageRequest(sent)
+        await assertBrandBalance()
+        const brand = foundBrand(regenerateBrandImages(id))
+        trackTelemetry('regen', { kind: 'moodboard_all' })
+        return { brand }
+      }),
+    listBrandImageModels: (sent) =>
+      tryAnswer('Failed to list image models.', () => {
+        const id = isRecord(sent) ? textOrEmpty(sent['id']) : ''
+        return {
+          models: listBrandRerollModels(),
+          batchModelIds: brandBatchModelIds(getBrand(id)?.illustrationLevel),
+          patternShotModelId: brandPatternShotModelId(),
+        }
+      }),
+  })
   if (!isPackaged()) registerReplanning(handle)
+}
+
+function readRedo(sent: unknown): { id: string; imageId: string; modelId: string | null } {
+  const { id, imageId, modelId } = isRecord(sent) ? sent : {}
+  return {
+    id: readBrandId(id),
+    imageId: readBrandId(imageId),
+    modelId: typeof modelId === 'string' ? modelId : null,
+  }
+}
+
+function readCustomImagesRequest(sent: Record<string, unknown>): BrandCustomImagesRequest {
+  const text = (key: string) => (typeof sent[key] === 'string' ? sent[key] : undefined)
+  const names = sent['referenceFileNames']
+  const ownReferences = numberOrNull(sent['ownReferenceCount']) ?? -1
+  return {
+    prompt: text('prompt') ?? '',
+    modelId: text('modelId') ?? '',
+    aspectRatio: text('aspectRatio') ?? '1:1',
+    generations: numberOrNull(sent['generations']) ?? 0,
+    referenceFileNames: Array.isArray(names) ? names.filter((name) => typeof name === 'string') : [],
+    resolution: text('resolution'),
+    quality: text('quality'),
+    enriched: sent['enriched'] === true,
+    ownReferenceCount: Number.isInteger(ownReferences) && ownReferences >= 0 ? ownReferences : undefined,
+    styleId: text('styleId'),
+    characterId: text('characterId'),
+  }
+}
+
+function customImagesPriceCents({ modelId, generations }: BrandCustomImagesRequest): number {
+  const count = numberWithin(Math.floor(generations), 1, 1, MAX_GENERATION_COUNT)
+  return (getAdminModelById(modelId)?.estimatedPriceCents ?? 0) * count
 }
 
 /** For looking at plans while working on the planner: nothing is drawn and no product photo is used up. */

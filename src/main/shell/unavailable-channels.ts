@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandBoardMembers } from '#bridge/brand-board.ts'
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
@@ -32,7 +31,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  brandBoardMembers,
   brandPacksMembers,
   brandsMembers,
   brandbookMembers,

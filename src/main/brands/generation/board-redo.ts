@@ -6,6 +6,7 @@ import { updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
+import { assertBoardStays } from './board-additions.ts'
 import { selectedApiKey } from './brand-balance.ts'
 import {
   adminBrandImageModel,
@@ -13,12 +14,7 @@ import {
   brandImageModels,
   resolveAspect,
 } from './brand-image-models.ts'
-import {
-  boardBeingReplaced,
-  finalizeLaunchedBrandStatus,
-  isBrandGenerationActive,
-  launchBrandGeneration,
-} from './brand-tasks.ts'
+import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
 import { type Panel, runImagePanel, runPackshotPanel } from './image-panel.ts'
 
 const MODEL_GONE = 'That model is no longer available.'
@@ -33,7 +29,7 @@ export function regenerateBrandMoodImage(
   if (!brand) return null
   const image = findMoodImage(brand, imageId)
   if (!image) throw new Error('Image not found.')
-  if (boardBeingReplaced(brandId)) throw new Error('Wait for the new board to appear.')
+  assertBoardStays(brandId)
   if (image.status === 'processing') throw new Error('That image is already being generated.')
   const apiKey = selectedApiKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))

@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto'
+import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
+import { customBrandTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import type { Brand, MoodImage } from '#shared/brands.ts'
+import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
+import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { getBrand } from '../brand-store.ts'
+import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
+import { selectedApiKey } from './brand-balance.ts'
+import { adminBrandImageModel, type BrandImageModel, resolveAspect } from './brand-image-models.ts'
+import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
+import { runImagePanel } from './image-panel.ts'
+
+const TITLE_MAX_CHARS = 72
+
+/** Adds pictures from the user's own prompt to the board. */
+export function generateBrandCustomImages(brandId: string, request: BrandCustomImagesRequest): Brand | null {
+  const brand = getBrand(brandId)
+  if (!brand) return null
+  const order = readOrder(brand, request)
+  if (findRecentOrder(order.fingerprint)) return brand
+  const apiKey = selectedApiKey()
+  assertBoardStays(brandId)
+  const images = Array.from({ length: order.count }, (_, index) => customImage(order, index))
+  prependBrandMoodImages(brandId, images)
+  const launched = launchBoardAddition(brandId, {
+    run: () => drawCustomImages(brand, images, apiKey),
+    logScope: '[brand-generate:custom]',
+    fallbackError: 'Failed to generate custom brand images.',
+  })
+  rememberOrder(order.fingerprint, [])
+  return launched
+}
+
+interface CustomOrder {
+  count: number
+  fingerprint: string
+  /** What all its pictures have in common. */
+  picture: Omit<MoodImage, 'id' | 'title'> & { aspect: string; referenceFileNames: string[] }
+}
+
+function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder {
+  const prompt = request.prompt.trim()
+  if (!prompt) throw new Error('Write what you want to generate.')
+  const count = Math.floor(request.generations)
+  if (!(count >= 1 && count <= MAX_GENERATION_COUNT)) throw new Error('Choose between 1 and 8 images.')
+  const model = offeredModel(request.modelId)
+  if (!model) throw new Error('That image model is not available.')
+  const aspect = resolveAspect(request.aspectRatio, model)
+  const { useLogo, referenceFileNames } = orderReferences(brand, request.referenceFileNames)
+  const { resolution, quality } = normalizeImageSettings(request)
+  return {
+    count,
+    fingerprint: requestFingerprint({
+      modelId: model.id,
+      prompt,
+      count,
+      aspectRatio: aspect,
+      referenceFileNames,
+      scope: ['brand-custom', brand.id, resolution ?? '', quality ?? ''].join(' '),
+    }),
+    picture: {
+      model: model.id,
+      modelLabel: model.label,
+      prompt,
+      telemetryFeatures: customBrandTelemetryFeatures(request, referenceFileNames.length - (useLogo ? 1 : 0)),
+      status: 'processing',
+      fileName: null,
+      error: null,
+      kind: 'applied',
+      aspect,
+      referenceFileNames,
+      useLogo,
+      department: 'Q',
+      type: 'custom',
+      ...(resolution && { resolution }),
+      ...(quality && { quality }),
+    },
+  }
+}
+
+function offeredModel(id: string): BrandImageModel | null {
+  return getAdminModelById(id)?.isEnabled ? adminBrandImageModel(id) : null
+}
+
+/** The image models are told that the brand's logo comes first. */
+function orderReferences(
+  { logoFileName }: Brand,
+  names: readonly string[],
+): { useLogo: boolean; referenceFileNames: string[] } {
+  const given = new Set(names.map((name) => name.trim()).filter(Boolean))
+  const useLogo = logoFileName !== null && given.delete(logoFileName)
+  return { useLogo, referenceFileNames: useLogo ? [logoFileName, ...given] : [...given] }
+}
+
+function customImage({ count, picture }: CustomOrder, index: number): MoodImage {
+  const title = picture.prompt.replaceAll(/\s+/g, ' ').slice(0, TITLE_MAX_CHARS)
+  return {
+    ...picture,
+    id: randomUUID(),
+    title: count > 1 ? `${title} · ${index + 1}` : title,
+    hero: index === 0,
+    slot: index + 1,
+  }
+}
+
+async function drawCustomImages(brand: Brand, images: readonly MoodImage[], apiKey: string): Promise<void> {
+  try {
+    const styleLayer = await moodboardBrandStyleLayer(brand)
+    const order = { id: brand.id, name: brand.name, apiKey, styleLayer }
+    await Promise.all(
+      images.map((image) =>
+        runImagePanel(order, {
+          image,
+          aspectRatio: image.aspect ?? '1:1',
+          referenceFileNames: image.referenceFileNames ?? [],
+        }),
+      ),
+    )
+  } catch (error) {
+    const message = errorMessage(error, 'Brand style resolution failed.', 'brand-custom')
+    for (const image of images) updateBrandMoodImage(brand.id, { ...image, status: 'failed', error: message })
+  }
+  finalizeLaunchedBrandStatus(brand.id)
+}

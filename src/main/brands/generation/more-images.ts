@@ -1,0 +1,78 @@
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import { MORE_SLOT_COUNT } from '#shared/brand-departments.ts'
+import type { Brand } from '#shared/brands.ts'
+import { trimmedText } from '#shared/records.ts'
+import { prependBrandMoodImages } from '../brand-board.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { getBrand, updateBrand } from '../brand-store.ts'
+import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
+import { writePlannedBatch } from './board-batch.ts'
+import { selectedApiKey } from './brand-balance.ts'
+import { brandImageModels, pickBatchModels } from './brand-image-models.ts'
+import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
+import { runPanelJob } from './image-panel.ts'
+
+/** Adds four planned pictures to the board; a written request steers them. */
+export function generateMoreBrandImages(brandId: string, wish: string | null = null): Brand | null {
+  const brand = getBrand(brandId)
+  if (!brand) return null
+  const request = trimmedText(wish)
+  const fingerprint = requestFingerprint({
+    modelId: '',
+    prompt: request ?? '',
+    count: MORE_SLOT_COUNT,
+    scope: `brand-more ${brandId}`,
+  })
+  if (findRecentOrder(fingerprint)) return brand
+  assertBoardStays(brandId)
+  const launched = launchBoardAddition(brandId, {
+    run: () => exploreMore(brand, request),
+    logScope: '[brand-generate:more]',
+    fallbackError: 'Failed to make more images.',
+  })
+  rememberOrder(fingerprint, [])
+  return launched
+}
+
+async function exploreMore(ordered: Brand, request: string | null): Promise<void> {
+  const { id } = ordered
+  const apiKey = selectedApiKey()
+  const styleLayer = await orFail('Could not apply the brand style', moodboardBrandStyleLayer(ordered))
+  const batch = await orFail(
+    'Could not explore more directions',
+    writePlannedBatch({
+      brandId: id,
+      purpose: request ? 'request' : 'more',
+      slotCount: MORE_SLOT_COUNT,
+      request,
+      styleLayer,
+    }),
+  )
+  const { creativePlatform, illustrationSystem, jobs, renderingStyleLayer } = batch
+  const brand = updateBrand(id, { creativePlatform, illustrationSystem })
+  if (!brand) return
+  prependBrandMoodImages(
+    id,
+    jobs.map(({ image }) => image),
+  )
+  const order = { id, name: brand.name, apiKey, styleLayer: renderingStyleLayer }
+  await Promise.all(jobs.map((job) => runPanelJob(order, job, brand.logoFileName)))
+  finalizeLaunchedBrandStatus(id)
+}
+
+async function orFail<T>(failure: string, step: Promise<T>): Promise<T> {
+  try {
+    return await step
+  } catch (error) {
+    throw new Error(`${failure}: ${errorMessage(error, 'unknown error', 'brand-more')}`, { cause: error })
+  }
+}
+
+/** The models that four more pictures would be drawn with. Drawn worlds stay with one hand. */
+export function brandBatchModelIds(illustrationLevel = 0): string[] {
+  if (illustrationLevel <= 5) return pickBatchModels(MORE_SLOT_COUNT).map(({ id }) => id)
+  return brandImageModels()
+    .slice(0, 1)
+    .flatMap(({ id }) => Array.from({ length: MORE_SLOT_COUNT }, () => id))
+}
