@@ -5,8 +5,8 @@ import type { BoardPlan } from '#shared/brand-plan.ts'
 import { type CreativePlatform, normalizeCreativePlatform } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord } from '#shared/records.ts'
-import type { BrandMedium } from './brand-medium.ts'
-import { writeForBrand } from './brand-writer.ts'
+import type { BrandMedium } from '#shared/brand-medium.ts'
+import { writeForBoard } from './board-writing.ts'
 import { HEX_COLOR } from './palette-lock.ts'
 import { planSummary, platformSystemPrompt } from './platform-prompts.ts'
 
@@ -33,7 +33,7 @@ export async function writeCreativePlatform(order: PlatformOrder): Promise<Board
   const stored = order.reuse ? storedDirection(brand, medium) : null
   if (stored) return stored
   const palette = sanitizeBrandColors(brand.colors)
-  return writeForBrand<BoardDirection>(
+  return writeForBoard<BoardDirection>(
     brand,
     {
       system: platformSystemPrompt(medium),

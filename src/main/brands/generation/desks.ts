@@ -6,8 +6,8 @@ import type { BoardPlan, BoardSlot, DepartmentCode, PlanFacts } from '#shared/br
 import type { CreativePlatform } from '#shared/brand-text.ts'
 import type { Brand, ProductShot } from '#shared/brands.ts'
 import { type DepartmentType, departmentTypes } from '#shared/department-types.ts'
-import type { BrandMedium } from './brand-medium.ts'
-import { writeForBrand } from './brand-writer.ts'
+import type { BrandMedium } from '#shared/brand-medium.ts'
+import { writeForBoard } from './board-writing.ts'
 import { type RenderMode, validateDepartmentResult } from './desk-answers.ts'
 import { departmentUser } from './desk-briefing.ts'
 import { departmentSystemPrompt, type DeskContext } from './desk-prompts.ts'
@@ -88,7 +88,7 @@ export async function writeSlots(
   const classification = plan.classification ?? fallbackClassification()
   const types = departmentTypes(desk, departmentContext(facts, classification, desk))
   const numbers = slots.map(({ slot }) => slot).join(', ')
-  return writeForBrand<DepartmentDirection[]>(
+  return writeForBoard<DepartmentDirection[]>(
     brand,
     {
       system: departmentSystemPrompt(desk, deskContext(run, slots, types)),

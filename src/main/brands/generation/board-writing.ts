@@ -1,11 +1,10 @@
 import type { ChatAttachment } from '#main/core/chat-completion.ts'
-import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
 import { DEPARTMENT_ATTEMPTS } from '#shared/brand-departments.ts'
 import type { Brand } from '#shared/brands.ts'
-import { parseJsonOrNull } from '#shared/records.ts'
+import { askConceptModel } from './concept-call.ts'
 
-const TEXT_TIMEOUT_MS = 180_000
 const MAX_TOKENS = 8000
+const TIMEOUT_MS = 180_000
 
 export interface WritingOrder {
   system: string
@@ -20,33 +19,34 @@ export interface WritingOrder {
 /** What is wrong with an answer is told to the model, which then tries again. */
 export type ReadAnswer<T> = (answer: unknown) => { value: T } | { errors: readonly string[] }
 
-/** Asks for one piece of a board's direction, as JSON. A call that itself fails is not repeated here. */
-export async function writeForBrand<T>(brand: Brand, order: WritingOrder, read: ReadAnswer<T>): Promise<T> {
+/** Has a part of a board's direction written. A call that itself fails is not repeated here. */
+export async function writeForBoard<T>(brand: Brand, order: WritingOrder, read: ReadAnswer<T>): Promise<T> {
   let errors: readonly string[] = []
   for (let attempt = 1; attempt <= DEPARTMENT_ATTEMPTS; attempt += 1) {
     const answer = await ask(brand, order, errors)
-    const result = answer === null ? { errors: ['The response was not valid JSON.'] } : read(answer)
+    const result = answer === NO_JSON ? { errors: ['The response was not valid JSON.'] } : read(answer)
     if ('value' in result) return result.value
     errors = result.errors
   }
   throw new Error(`${order.failure}: ${errors.join(' ')}`)
 }
 
+const NO_JSON = Symbol('no JSON')
+
 async function ask(brand: Brand, order: WritingOrder, errors: readonly string[]): Promise<unknown> {
-  const { system, user, attachments, logPrompt, taskLabel } = order
+  const { user, failure: _failure, ...call } = order
   const complaint = errors.length > 0 ? `\n\nVALIDATION ERRORS (previous attempt):\n${errors.join('\n')}` : ''
-  const { content } = await runBrandTextCompletion({
-    system,
-    user: user + complaint,
-    attachments,
-    responseFormat: { type: 'json_object' },
-    maxTokens: MAX_TOKENS,
-    timeoutMs: TEXT_TIMEOUT_MS,
-    tier: 'tier_concept',
-    preferWeb: false,
-    logPrompt,
-    recipeTitle: brand.name ? `Brand: ${brand.name}` : 'Brand mood board',
-    taskLabel,
-  })
-  return parseJsonOrNull(content)
+  try {
+    return await askConceptModel(brand, {
+      ...call,
+      user: user + complaint,
+      maxTokens: MAX_TOKENS,
+      timeoutMs: TIMEOUT_MS,
+      preferWeb: false,
+      untitled: 'Brand mood board',
+    })
+  } catch (error) {
+    if (error instanceof SyntaxError) return NO_JSON
+    throw error
+  }
 }
