@@ -1,10 +1,20 @@
+import type { BrandAnswer } from './brands.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
-/** Brands that travel between installations as files. */
+export type ExportedBrand = IpcResult<{
+  exportedPath: string
+  /** Media files that the brand names but that are gone: the pack does without them. */
+  missingFiles: string[]
+  /** Names of the posts that were left out because they are still being made. */
+  skippedPosts: string[]
+}>
+
+/** Brands that travel between installations as files. The user chooses the file in a dialog. */
 export const brandPacksMembers = {
-  exportBrand: request<[id: string, options?: { includePosts?: unknown }], unknown>(
+  exportBrand: request<[id: string, options?: { includePosts?: boolean }], ExportedBrand>(
     'brands:export',
     (id, options) => [{ id, includePosts: Boolean(options?.includePosts) }],
   ),
-  importBrand: request<[], unknown>('brands:import', nothing),
+  importBrand: request<[], BrandAnswer>('brands:import', nothing),
 }

@@ -13,6 +13,7 @@ import { registerGenerationIpc } from '#main/generation/generation-ipc.ts'
 import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
 import { registerLocalJobsIpc } from '#main/media/local-jobs-ipc.ts'
 import { registerMediaIpc } from '#main/media/media-ipc.ts'
+import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
@@ -37,5 +38,6 @@ export function registerChannels(handle: Handle): void {
   registerBrandBuildIpc(handle)
   registerBrandBoardIpc(handle)
   registerBrandPatternsIpc(handle)
+  registerBrandPacksIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
@@ -31,7 +30,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  brandPacksMembers,
   brandsMembers,
   brandbookMembers,
   socialMembers,

@@ -1,0 +1,10 @@
+export {
+  BRAND_PACK_FORMAT,
+  BRAND_PACK_VERSION,
+  brandMediaNames as referencedFileNames3,
+  buildBrandPack,
+  importBrandPack,
+} from './brand-pack.ts'
+export * from './pack-archive.ts'
+export * from './pack-manifest.ts'
+export * from './pack-media.ts'

@@ -1,0 +1,47 @@
+import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { MANIFEST_ENTRY, type PackEntries } from './pack-archive.ts'
+import type { PackFileEntry } from './pack-media.ts'
+
+/** What every pack says about itself. Its payload stands between these and `files`, under the name of its kind. */
+export interface PackManifest {
+  /** Names the kind of pack. */
+  format: string
+  version: number
+  /** Of the studio that wrote the pack. */
+  appVersion: string
+  exportedAt: number
+  files: PackFileEntry[]
+}
+
+export type PackBuildResult =
+  | {
+      ok: true
+      data: Uint8Array
+      /** As suggested to the user. */
+      fileName: string
+      /** Media files that the record names but that are gone. */
+      missingFiles: string[]
+    }
+  | { ok: false; error: string }
+
+export type PackImportResult<Imported extends object> =
+  | ({
+      ok: true
+      /** The media files that came with the pack and were not here yet. */
+      writtenFiles: string[]
+    } & Imported)
+  | { ok: false; error: string }
+
+/** The manifest as it came, apart from its format. `kind` is how the user calls such a pack. */
+export function readPackManifest(
+  entries: PackEntries,
+  { format, kind }: { format: string; kind: string },
+): Record<string, unknown> {
+  const bytes = entries.get(MANIFEST_ENTRY)
+  if (!bytes) throw new Error(`Not a ${kind} pack (no ${MANIFEST_ENTRY}).`)
+  const text = Buffer.from(bytes).toString()
+  const manifest = parseJsonOrNull(text)
+  if (manifest === null && text.trim() !== 'null') throw new Error('The pack manifest is corrupted.')
+  if (!isRecord(manifest) || manifest['format'] !== format) throw new Error(`Not a ${kind} pack.`)
+  return manifest
+}

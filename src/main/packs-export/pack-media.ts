@@ -1,0 +1,190 @@
+import { hash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
+import { deleteMediaFile, mediaFileSizes, requireMediaFile } from '#main/media/media-files.ts'
+import {
+  resolveMediaFilePath,
+  validateMediaBytes,
+  writeGeneratedMediaFile,
+} from '#main/media/media-folder.ts'
+import { sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { MAX_MEDIA_BYTES, MAX_PACK_BYTES, MAX_PACK_FILES, type PackEntries } from './pack-archive.ts'
+
+/** One media file in a pack's manifest. Its bytes are the entry `media/NAME`. */
+export interface PackFileEntry {
+  name: string
+  /** As 64 lower-case hexadecimal digits. */
+  sha256: string
+  bytes: number
+}
+
+/** Bytes by the file's name in the pack. */
+export type PackFiles = ReadonlyMap<string, Uint8Array>
+
+/** Which files an import brings, and what they are called here. */
+export interface PackMediaPlan {
+  /** The name in the media folder by the name in the pack. */
+  remap: Map<string, string>
+  toWrite: { source: string; name: string; bytes: Uint8Array }[]
+}
+
+export function sha256(bytes: Uint8Array): string {
+  return hash('sha256', bytes)
+}
+
+export function isSafeMediaName(name: string): boolean {
+  return (
+    name !== '' &&
+    name.length <= 255 &&
+    // eslint-disable-next-line no-control-regex
+    !/[/\\\u0000]/.test(name) &&
+    name !== '.' &&
+    name !== '..' &&
+    name === basename(name)
+  )
+}
+
+/** How the name of a media file is compared, whatever a record holds there. */
+export function mediaKey(value: unknown): string {
+  return basename(textOrEmpty(value).trim())
+}
+
+/** A part of a file's name. */
+export function slugify(text: string, fallback = 'brand'): string {
+  const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? []
+  return words.join('-') || fallback
+}
+
+/** Reads the named files for an export. Those that are gone don't keep the rest from travelling. */
+export async function collectPackMedia(
+  names: readonly string[],
+): Promise<{ files: PackFileEntry[]; media: PackEntries; missing: Set<string> }> {
+  const sizes = new Map(Object.entries(await mediaFileSizes([...new Set(names)])))
+  const totalBytes = sizes.values().reduce((sum, size) => sum + size, 0)
+  if (
+    sizes.size > MAX_PACK_FILES ||
+    totalBytes > MAX_PACK_BYTES ||
+    sizes.values().some((size) => size > MAX_MEDIA_BYTES)
+  ) {
+    throw new Error('The pack exceeds the media limits.')
+  }
+  const files: PackFileEntry[] = []
+  const media = new Map<string, Uint8Array>()
+  const missing = new Set<string>()
+  for (const name of new Set(names)) {
+    const bytes = await requireMediaFile(name)
+      .then((path) => readFile(path))
+      .catch(() => null)
+    if (bytes) {
+      files.push({ name, sha256: sha256(bytes), bytes: bytes.length })
+      media.set(`media/${name}`, bytes)
+    } else {
+      missing.add(name)
+    }
+  }
+  return { files, media, missing }
+}
+
+/**
+ * The files that a pack's manifest lists, each checked against the archive. `strict` wants a size and a digest for
+ * every file; packs of older versions may lack them.
+ */
+export function validatePackFiles(
+  listed: unknown,
+  entries: PackEntries,
+  maxFiles: number,
+  strict = false,
+): PackFiles {
+  if (strict && !Array.isArray(listed)) throw new Error('The pack has no file list.')
+  const list: unknown[] = Array.isArray(listed) ? listed : []
+  if (list.length > maxFiles) throw new Error('The pack contains an unexpected number of files.')
+  const files = new Map<string, Uint8Array>()
+  for (const file of list) {
+    const { name: given, bytes: size, sha256: digest } = isRecord(file) ? file : {}
+    const name = textOrEmpty(given)
+    if (!isSafeMediaName(name)) throw new Error(`The pack contains an unsafe file name: ${name || '(empty)'}`)
+    if (files.has(name)) throw new Error(`The pack declares ${name} more than once.`)
+    const bytes = entries.get(`media/${name}`)
+    if (!bytes) throw new Error(missingFile(name))
+    if (strict && !(Number.isInteger(size) && /^[0-9a-f]{64}$/.test(textOrEmpty(digest)))) {
+      throw new Error(`Invalid media metadata for ${name}.`)
+    }
+    if (typeof size === 'number' && size !== bytes.length) {
+      throw new Error(`${name} is corrupted (size mismatch).`)
+    }
+    if (typeof digest === 'string' && digest !== sha256(bytes)) {
+      throw new Error(`${name} is corrupted (checksum mismatch).`)
+    }
+    files.set(name, bytes)
+  }
+  return files
+}
+
+function missingFile(name: string): string {
+  return `The pack is missing ${name}.`
+}
+
+/** Whether every file is an image that the media folder would take. */
+export async function validatePackMedia(files: PackFiles): Promise<void> {
+  for (const [name, bytes] of files) await validateMediaBytes(name, bytes)
+}
+
+/** The longer of two that begin alike comes first. */
+const KEPT_PREFIXES = ['brand-logo-upload', 'brand-logo-variant', 'brand-logo', 'logo', 'ref', 'pose']
+
+/**
+ * Finds each needed file a name in the media folder. A file that lies there already, under its own name and with the
+ * same bytes, is used as it is; a name that other bytes have taken is left to them.
+ */
+export async function planPackMedia(
+  needed: readonly string[],
+  files: PackFiles,
+  { prefixes = KEPT_PREFIXES, extension = '.png' }: { prefixes?: readonly string[]; extension?: string } = {},
+): Promise<PackMediaPlan> {
+  const plan: PackMediaPlan = { remap: new Map(), toWrite: [] }
+  const reserved = new Map<string, string>()
+  for (const source of new Set(needed)) {
+    const bytes = files.get(source)
+    if (!bytes) throw new Error(missingFile(source))
+    const digest = sha256(bytes)
+    let name = sanitizeFileName(source)
+    let present = reserved.get(name) ?? (await digestInFolder(name, source))
+    while (present !== null && present !== digest) {
+      const prefix = prefixes.find((known) => source.startsWith(`${known}-`)) ?? 'ref'
+      name = `${prefix}-${shortMediaId()}${extname(source) || extension || '.png'}`
+      present = reserved.get(name) ?? (await digestInFolder(name, source))
+    }
+    if (present === null) {
+      reserved.set(name, digest)
+      plan.toWrite.push({ source, name, bytes })
+    }
+    plan.remap.set(source, name)
+  }
+  return plan
+}
+
+/** Null while the name is free. */
+async function digestInFolder(name: string, source: string): Promise<string | null> {
+  const path = await resolveMediaFilePath(name)
+  if (!path.ok) throw new Error(`Cannot write ${source} to the media folder.`)
+  return readFile(path.fullPath).then(sha256, (error: NodeJS.ErrnoException) =>
+    // What can't be read still has the name.
+    error.code === 'ENOENT' ? null : '',
+  )
+}
+
+/** `written` grows with each file, so that the caller can remove them all when the import fails later. */
+export async function writePackMedia({ toWrite, remap }: PackMediaPlan, written: string[]): Promise<void> {
+  for (const { source, name, bytes } of toWrite) {
+    const file = await writeGeneratedMediaFile(name, bytes)
+    if (!file.ok) throw new Error(file.error)
+    written.push(file.fileName)
+    remap.set(source, file.fileName)
+  }
+}
+
+/** What can't be deleted stays: the failure that led here is the one to report. */
+export async function cleanupPackMedia(written: readonly string[]): Promise<void> {
+  await Promise.all(written.map(deleteMediaFile))
+}

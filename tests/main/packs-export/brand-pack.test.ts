@@ -1,0 +1,270 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { unzipSync, zipSync } from 'fflate'
+import sharp from 'sharp'
+import { setDialogProvider } from '#desktop/dialogs.ts'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
+import { runMigrations } from '#main/core/database-launch.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { setMediaDirectory } from '#main/media/media-folder.ts'
+import { sha256 } from '#main/packs-export/pack-media.ts'
+import { migrateStores } from '#main/shell/migrations.ts'
+import type { Brand } from '#shared/brands.ts'
+import { moodImage } from '../../support/brands.ts'
+import { openBridge } from '../../support/bridge.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+const studio = openTestStudio()
+after(studio.close)
+runMigrations(migrateStores)
+const { bridge } = openBridge()
+
+const home = newMediaFolder('home')
+const packPath = join(studio.userData, 'pack.zip')
+let answersDialogs = true
+const unasked = async () => null
+setDialogProvider({
+  message: unasked,
+  folder: unasked,
+  open: async () => (answersDialogs ? [packPath] : []),
+  save: async () => (answersDialogs ? packPath : null),
+})
+
+const SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M1 1h7v7z"/></svg>'
+const FILES = {
+  'logo-1.jpg': await picture('#14532d', 'jpeg'),
+  'logo-1.svg': Buffer.from(SVG),
+  'brand-logo-variant-1.svg': Buffer.from(SVG.replace('M1 1', 'M0 0')),
+  'ref-1.png': await picture('#e9c46a', 'png'),
+  'gen-1.png': await picture('#ff0000', 'png'),
+  'gen-2.png': await picture('#00ff00', 'png'),
+}
+for (const [name, bytes] of Object.entries(FILES)) writeFileSync(join(home, name), bytes)
+
+function newMediaFolder(name: string): string {
+  const folder = join(studio.userData, name)
+  mkdirSync(folder)
+  setMediaDirectory(folder)
+  return folder
+}
+
+function picture(background: string, format: 'png' | 'jpeg'): Promise<Buffer> {
+  return sharp({ create: { width: 8, height: 8, channels: 3, background } })
+    .toFormat(format)
+    .toBuffer()
+}
+
+function addFinishedBrand(): Brand {
+  const { id } = createBrand({
+    name: 'Rye & Fern',
+    logoFileName: 'logo-1.jpg',
+    logoSvgFileName: 'logo-1.svg',
+    productFileNames: ['ref-1.png'],
+  })
+  updateBrand(id, {
+    logoVariants: {
+      negative: 'logo-1.svg',
+      colored: ['brand-logo-variant-1.svg'],
+      names: { 'brand-logo-variant-1.svg': 'Winter' },
+    },
+    colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }],
+    moodImages: [
+      moodImage('a', { fileName: 'gen-1.png', productFileName: 'ref-1.png' }),
+      moodImage('b', { fileName: 'gen-2.png' }),
+    ],
+  })
+  setBrandStatus(id, 'done')
+  return listBrands().find((brand) => brand.id === id) ?? assert.fail()
+}
+
+/** What the brand calls its files. */
+function filesOf({ logoFileName, logoSvgFileName, logoVariants, productShots, moodImages }: Brand) {
+  const pictures = moodImages?.map(({ fileName, productFileName }) => [fileName, productFileName])
+  return { logoFileName, logoSvgFileName, logoVariants, shots: productShots.map((s) => s.fileName), pictures }
+}
+
+const original = addFinishedBrand()
+
+async function exportBrand(): Promise<string[]> {
+  const exported = await bridge.exportBrand(original.id)
+  assert.ok(exported.ok, JSON.stringify(exported))
+  return exported.missingFiles
+}
+
+async function importBrand(): Promise<Brand> {
+  const imported = await bridge.importBrand()
+  assert.ok(imported.ok, JSON.stringify(imported))
+  return imported.brand
+}
+
+test('a brand arrives with all its files, which a second import uses again', async () => {
+  setMediaDirectory(home)
+  assert.deepEqual(await exportBrand(), [])
+  const elsewhere = newMediaFolder('elsewhere')
+  const first = await importBrand()
+  assert.equal(first.name, 'Rye & Fern (imported)')
+  assert.deepEqual(filesOf(first), filesOf(original))
+  for (const [name, bytes] of Object.entries(FILES)) {
+    assert.deepEqual(readFileSync(join(elsewhere, name)), bytes)
+  }
+  const second = await importBrand()
+  assert.equal(second.name, 'Rye & Fern (imported) 2')
+  assert.deepEqual(filesOf(second), filesOf(original))
+  assert.equal(readdirSync(elsewhere).length, Object.keys(FILES).length)
+})
+
+test('a name that another file has taken is left to it', async () => {
+  setMediaDirectory(home)
+  await exportBrand()
+  const elsewhere = newMediaFolder('taken')
+  const own = await picture('#0000ff', 'png')
+  const variant = 'brand-logo-variant-1.svg'
+  for (const name of ['ref-1.png', 'gen-1.png', variant]) writeFileSync(join(elsewhere, name), own)
+
+  const { logoVariants, moodImages } = await importBrand()
+  assert.deepEqual(readFileSync(join(elsewhere, 'gen-1.png')), own)
+  const [image] = moodImages ?? []
+  assert.match(image?.fileName ?? '', /^ref-\w+\.png$/)
+  assert.deepEqual(readFileSync(join(elsewhere, image?.fileName ?? '')), FILES['gen-1.png'])
+  assert.deepEqual(readFileSync(join(elsewhere, image?.productFileName ?? '')), FILES['ref-1.png'])
+  const [colored = ''] = logoVariants.colored ?? []
+  assert.match(colored, /^brand-logo-variant-\w+\.svg$/)
+  assert.notEqual(colored, variant)
+  assert.deepEqual(logoVariants.names, { [colored]: 'Winter' })
+})
+
+test('a brand travels without the files that are gone', async () => {
+  const folder = newMediaFolder('incomplete')
+  for (const [name, bytes] of Object.entries(FILES)) writeFileSync(join(folder, name), bytes)
+  for (const name of ['logo-1.svg', 'ref-1.png', 'gen-2.png']) rmSync(join(folder, name))
+  assert.deepEqual(await exportBrand(), ['logo-1.svg', 'ref-1.png', 'gen-2.png'])
+  const arrived = await importBrand()
+  assert.deepEqual(filesOf(arrived), {
+    logoFileName: 'logo-1.jpg',
+    logoSvgFileName: null,
+    logoVariants: { colored: ['brand-logo-variant-1.svg'], names: { 'brand-logo-variant-1.svg': 'Winter' } },
+    shots: [],
+    pictures: [
+      ['gen-1.png', undefined],
+      [null, undefined],
+    ],
+  })
+  const [, lost] = arrived.moodImages ?? []
+  assert.deepEqual([lost?.status, lost?.error], ['failed', 'Image file was missing at export.'])
+})
+
+test('only a finished brand travels, and closing the dialog is no mistake', async () => {
+  setMediaDirectory(home)
+  const { id } = createBrand({ name: 'Draft' })
+  const error = 'Only a finished brand can be exported. Wait for generation to complete.'
+  assert.deepEqual(await bridge.exportBrand(id), { ok: false, error })
+  assert.deepEqual(await bridge.exportBrand('gone'), { ok: false, error: 'Brand not found.' })
+  assert.deepEqual(await bridge.exportBrand(''), { ok: false, error: 'Invalid id.' })
+  answersDialogs = false
+  const canceled = { ok: false, error: 'Canceled.', canceled: true }
+  assert.deepEqual([await bridge.exportBrand(original.id), await bridge.importBrand()], [canceled, canceled])
+  answersDialogs = true
+})
+
+interface Pack {
+  manifest: Record<string, unknown>
+  brand: Record<string, unknown>
+  files: Record<string, unknown>[]
+  entries: Record<string, Uint8Array>
+}
+
+/** Imports the exported brand as somebody else may have changed it. */
+async function importChanged(change: (pack: Pack) => void): ReturnType<typeof bridge.importBrand> {
+  const { 'manifest.json': text, ...entries } = unzipSync(readFileSync(packPath))
+  const manifest = JSON.parse(new TextDecoder().decode(text)) as Pack['manifest'] & Omit<Pack, 'manifest'>
+  change({ manifest, brand: manifest.brand, files: manifest.files, entries })
+  const changed = zipSync({ ...entries, 'manifest.json': new TextEncoder().encode(JSON.stringify(manifest)) })
+  writeFileSync(packPath, changed)
+  return bridge.importBrand()
+}
+
+const REFUSED: [change: (pack: Pack) => void, error: string][] = [
+  [({ entries }) => (entries['media/gen-1.png']![40]! ^= 1), 'gen-1.png is corrupted (checksum mismatch).'],
+  [({ entries }) => delete entries['media/gen-1.png'], 'The pack is missing gen-1.png.'],
+  [({ files }) => files.pop(), 'The pack is incomplete — missing gen-2.png.'],
+  [({ files }) => delete files[0]!['sha256'], 'Invalid media metadata for logo-1.jpg.'],
+  [
+    ({ files }) => (files[0]!['name'] = '../../logo-1.jpg'),
+    'The pack contains an unsafe file name: ../../logo-1.jpg',
+  ],
+  [
+    ({ files }) => files.push(...Array.from({ length: 75 }, () => files[0]!)),
+    'The pack contains an unexpected number of files.',
+  ],
+  [({ brand }) => (brand['name'] = ' '), 'The pack does not contain a brand.'],
+  [({ manifest }) => (manifest['format'] = 'corvane.style-pack'), 'Not a brand pack.'],
+  [({ manifest }) => (manifest['version'] = 4), 'This pack was made by a newer version of the app.'],
+  [
+    ({ entries, files }) => {
+      const script = new TextEncoder().encode('#!/bin/sh')
+      entries['media/gen-1.png'] = script
+      Object.assign(
+        files.find(({ name }) => name === 'gen-1.png')!,
+        {
+          bytes: script.length,
+          sha256: sha256(script),
+        },
+      )
+    },
+    'Input buffer contains unsupported image format',
+  ],
+]
+
+test('a pack that is damaged, foreign or made to do harm leaves nothing behind', async () => {
+  const folder = newMediaFolder('refusing')
+  const brands = listBrands().length
+  for (const [change, error] of REFUSED) {
+    setMediaDirectory(home)
+    await exportBrand()
+    setMediaDirectory(folder)
+    assert.deepEqual(await importChanged(change), { ok: false, error })
+  }
+  for (const content of ['PK', zipSync({ 'readme.txt': new Uint8Array(9) })]) {
+    writeFileSync(packPath, content)
+    const answer = await bridge.importBrand()
+    assert.match(answer.ok ? '' : answer.error, /not a readable zip archive|no manifest\.json/)
+  }
+  truncateSync(packPath, 500_000_001)
+  const tooLarge = 'That file is too large to be a brand pack.'
+  assert.deepEqual(await bridge.importBrand(), { ok: false, error: tooLarge })
+  assert.deepEqual([listBrands().length, readdirSync(folder)], [brands, []])
+})
+
+test('a brand that cannot be stored takes its files away again, but none that were there', async () => {
+  setMediaDirectory(home)
+  await exportBrand()
+  const folder = newMediaFolder('failing')
+  writeFileSync(join(folder, 'gen-1.png'), FILES['gen-1.png'])
+  getDatabase().exec(
+    "CREATE TEMP TRIGGER full BEFORE INSERT ON brands BEGIN SELECT RAISE(ABORT, 'full'); END",
+  )
+  assert.deepEqual(await bridge.importBrand(), { ok: false, error: 'full' })
+  getDatabase().exec('DROP TRIGGER full')
+  assert.deepEqual(readdirSync(folder), ['gen-1.png'])
+})
+
+test('packs of older versions and packs with posts bring their brand', async () => {
+  setMediaDirectory(home)
+  await exportBrand()
+  const older = await importChanged(({ manifest, files }) => {
+    manifest['version'] = 2
+    for (const file of files) delete file['sha256']
+  })
+  const withPosts = await importChanged(({ manifest, entries, files }) => {
+    manifest['social'] = { posts: [], folders: [], customFormats: [] }
+    for (let post = 0; post < 100; post++) {
+      entries[`media/post-${post}.png`] = FILES['gen-1.png']
+      files.push({ name: `post-${post}.png` })
+    }
+  })
+  assert.ok(older.ok && withPosts.ok, JSON.stringify([older, withPosts]))
+  assert.ok(!readdirSync(home).includes('post-0.png'))
+})
