@@ -1,3 +1,4 @@
+import { BRAND_NOT_FOUND } from '#main/brands/brand-requests.ts'
 import {
   type BrandSnapshot,
   getBrandSnapshot,
@@ -35,7 +36,7 @@ const MAX_BRAND_FILES = 80
 export async function buildBrandPack(id: string, appVersion: string): Promise<PackBuildResult> {
   try {
     const snapshot = getBrandSnapshot(id)
-    if (!snapshot) throw new Error('Brand not found.')
+    if (!snapshot) throw new Error(BRAND_NOT_FOUND)
     if (snapshot.status !== 'done') {
       throw new Error('Only a finished brand can be exported. Wait for generation to complete.')
     }

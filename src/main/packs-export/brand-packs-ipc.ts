@@ -2,6 +2,7 @@ import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { appVersion } from '#desktop/app.ts'
+import { readBrandId } from '#main/brands/brand-requests.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
@@ -12,10 +13,9 @@ import { openPack, savePack } from './pack-dialogs.ts'
 
 export function registerBrandPacksIpc(handle: Handle): void {
   registerHandlers(handle, brandPacksMembers, {
-    exportBrand: (request) =>
+    exportBrand: (sent) =>
       answering('Failed to export brand.', async () => {
-        const id = isRecord(request) ? request['id'] : request
-        if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
+        const id = readBrandId(isRecord(sent) ? sent['id'] : sent)
         const pack = await buildBrandPack(id, appVersion())
         if (!pack.ok) return pack
         const exportedPath = await savePack('brand', pack)

@@ -1,18 +1,15 @@
 import { readFile, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { chooseFiles, chooseSavePath } from '#desktop/dialogs.ts'
-import { downloadsFolder } from '#desktop/shell.ts'
+import { chooseFiles } from '#desktop/dialogs.ts'
+import { findAppWindow } from '#desktop/windows.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
-import { findAppWindow } from '#main/shell/app-window.ts'
+import { askForExportPath } from '#main/media/export-path.ts'
 
 /** Writes a pack where the user wants it and answers the path; null when the dialog was closed. */
 export async function savePack(
   kind: string,
   { fileName, data }: { fileName: string; data: Uint8Array },
 ): Promise<string | null> {
-  const suggestedPath = join(await downloadsFolder(), fileName)
-  const dialog = { title: 'Export', suggestedPath, filters: packFilters(kind) }
-  const path = await chooseSavePath(dialog, findAppWindow())
+  const path = await askForExportPath(fileName, packFilters(kind))
   if (path) await writeFileAtomic(path, data)
   return path
 }
