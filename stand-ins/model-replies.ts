@@ -1,4 +1,5 @@
 import { replyAsArtDirector, replyAsDesk } from './board-replies.ts'
+import { replyAsBrandStrategist } from './brand-replies.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 export interface ChatRequest {
@@ -122,6 +123,10 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string, system: strin
     reply: replyAsArtDirector,
   },
   { system: /^You are the .+ desk of a brand studio\./, reply: replyAsDesk },
+  {
+    system: /^You are a brand strategist and color theorist/,
+    reply: replyAsBrandStrategist,
+  },
 ]
 
 export function replyToChat(request: ChatRequest): string {

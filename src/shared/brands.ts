@@ -149,7 +149,7 @@ export interface PaletteProposal {
   attempt: number
   colors: BrandColor[]
   fonts: FontSet[]
-  brandContext: string
+  brandContext: string | null
   description: string
   brandSummary: string
   createdAt: number

@@ -61,7 +61,7 @@ export function finalizeBrandStatus(id: string): void {
 export interface GuidedIdentity {
   language: string | null
   colors: BrandColor[]
-  brandContext: string
+  brandContext: string | null
   description: string
   brandSummary: string
   fonts: FontSet[]

@@ -1,9 +1,79 @@
-import type { GuidedIdentity } from '../brand-status.ts'
-import type { BrandColor } from '#shared/brand-colors.ts'
+import { type BrandColor, sanitizeBrandColors } from '#shared/brand-colors.ts'
+import { normalizeFontsForImport } from '#shared/brand-fields.ts'
+import type { FontSet } from '#shared/brand-fonts.ts'
+import {
+  BRAND_CONTEXT_MAX_CHARS,
+  BRAND_SUMMARY_MAX_CHARS,
+  clipText,
+  compactBrandText,
+} from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
-import { notBuilt } from './not-built.ts'
+import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+import type { GuidedIdentity } from '../brand-status.ts'
+import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
+import { askConceptModel } from './concept-call.ts'
+import { buildIdentitySystemPrompt } from './identity-prompt.ts'
 
-export const generateIdentityFoundation: (
-  brand: Brand,
-  rejectedPalettes?: readonly (readonly BrandColor[])[],
-) => Promise<GuidedIdentity> = notBuilt
+const MIN_COLORS = 4
+const FONT_OPTIONS = 3
+
+/** The first call of every build: palette, fonts and direction out of the brief. */
+export async function generateIdentityFoundation(
+  stored: Brand,
+  rejectedPalettes: readonly (readonly BrandColor[])[] = [],
+): Promise<GuidedIdentity> {
+  const brand = await withPresentReferences(stored)
+  const answer = await askConceptModel(brand, {
+    system: buildIdentitySystemPrompt(),
+    user: buildUserPrompt(brand, null) + rejectedPalettesBlock(rejectedPalettes),
+    attachments: inspirationAttachments(brand),
+    preferWeb: true,
+    logPrompt: `Brand identity: ${brand.name || 'untitled'}`,
+    taskLabel: rejectedPalettes.length > 0 ? 'Brand palette reroll' : 'Brand identity',
+    untitled: 'Brand identity',
+  })
+  return readFoundation(answer, brand)
+}
+
+function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): string {
+  if (palettes.length === 0) return ''
+  const lines = palettes.map(
+    (colors, index) => `${index + 1}. ${colors.map((color) => color.hex).join(', ')}`,
+  )
+  return `\n\nREJECTED PALETTES — do not repeat or closely imitate these combinations:\n${lines.join('\n')}`
+}
+
+function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
+  const given = isRecord(answer) ? answer : {}
+  const description = compactBrandText(textOrEmpty(given['description']))
+  const brandSummary = compactBrandText(textOrEmpty(given['brandSummary']), BRAND_SUMMARY_MAX_CHARS)
+  if (!description || !brandSummary) {
+    throw new Error('The identity model did not return the brand summary and visual direction.')
+  }
+  const colors = sanitizeBrandColors(given['colors'])
+  const fonts = brand.preferredFonts ? [brand.preferredFonts] : readFontOptions(given['fonts'])
+  if (colors.length < MIN_COLORS || fonts.length === 0) {
+    throw new Error(
+      `The identity model returned an incomplete foundation (${colors.length} colors, ${fonts.length} fonts).`,
+    )
+  }
+  return {
+    language: trimmedText(brand.language) ?? trimmedText(given['language']),
+    colors,
+    brandContext: clipText(textOrEmpty(given['brandContext']), BRAND_CONTEXT_MAX_CHARS) || contextOf(brand),
+    description,
+    brandSummary,
+    fonts,
+  }
+}
+
+/** All of them or none: the user chooses between three. */
+function readFontOptions(value: unknown): FontSet[] {
+  const options = normalizeFontsForImport(value).slice(0, FONT_OPTIONS)
+  return options.length === FONT_OPTIONS ? options : []
+}
+
+function contextOf({ companyDescription, industry, targetAudience }: Brand): string | null {
+  const known = [companyDescription, industry, targetAudience].filter((text) => text.trim())
+  return clipText(known.join(' · '), BRAND_CONTEXT_MAX_CHARS) || null
+}
