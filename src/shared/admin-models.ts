@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from './records.ts'
+import { isFiniteNumber, isRecord, trimmedText } from './records.ts'
 
 /** What a model accepts, as the catalogue sends it: each parameter an object, mostly with a `values` list. */
 export type SupportedParameters = Record<string, unknown>
@@ -44,6 +44,14 @@ export function parameterValues(supported: SupportedParameters | null | undefine
   const parameter = supported?.[name]
   const values = isRecord(parameter) ? parameter['values'] : null
   return Array.isArray(values) ? values.filter((value) => typeof value === 'string') : []
+}
+
+/** How many reference images the model takes; infinite when it names no limit. */
+export function referenceLimit(supported: SupportedParameters | null | undefined): number {
+  const accepted = supported?.['input_references'] ?? null
+  if (accepted === null) return 0
+  const max = isRecord(accepted) ? accepted['max'] : null
+  return isFiniteNumber(max) ? Math.max(0, Math.floor(max)) : Infinity
 }
 
 /** What a model draws in unless told otherwise. The catalogue writes 0 for a model without resolutions. */

@@ -1,6 +1,5 @@
-import type { AdminModel } from '#shared/admin-models.ts'
+import { type AdminModel, referenceLimit } from '#shared/admin-models.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
-import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import { translate } from '../messages.ts'
 
 /** A character comes with its face and its body. */
@@ -16,11 +15,7 @@ export interface AttachedReferences {
 /** How many images the model takes. One that isn't in the catalogue gets the benefit of the doubt. */
 export function maxReferences(model: AdminModel | null): number {
   if (!model) return MAX_REFERENCE_IMAGES
-  const parameter = model.supportedParameters?.['input_references']
-  if (parameter === undefined || parameter === null) return 0
-  const max = isRecord(parameter) ? parameter['max'] : null
-  if (!isFiniteNumber(max)) return MAX_REFERENCE_IMAGES
-  return Math.min(MAX_REFERENCE_IMAGES, Math.max(0, Math.floor(max)))
+  return Math.min(MAX_REFERENCE_IMAGES, referenceLimit(model.supportedParameters))
 }
 
 /** How many references of their own the user may have. */

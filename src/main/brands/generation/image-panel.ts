@@ -1,26 +1,260 @@
+import { randomUUID } from 'node:crypto'
+import { getAdminModelById } from '#main/core/admin-models.ts'
+import { inTransaction } from '#main/core/database.ts'
+import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
+import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
+import { type PaidCallResult, runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { moodImageTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
+import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
+import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { configuredResolution, estimatedPriceUsd, referenceLimit } from '#shared/admin-models.ts'
 import type { MoodImage } from '#shared/brands.ts'
+import { isAccountFailure } from '#shared/openrouter-errors.ts'
+import { updateBrandMoodImage } from '../brand-board.ts'
+import { getBrand } from '../brand-store.ts'
 import type { PanelJob } from './board-batch.ts'
-import { notBuilt } from './not-built.ts'
+import { brandImageModels, resolveAspect } from './brand-image-models.ts'
+import { ensurePatternReference } from './packshots.ts'
+import { sendBrandPanel } from './panel-queue.ts'
+import {
+  attachReferences,
+  type AttachedFile,
+  orderPanelReferences,
+  type PanelReferences,
+  referenceInstructions,
+} from './panel-references.ts'
 
 /** What all pictures of one order share. */
 export interface PanelBrand {
   id: string
   name: string
-  apiKey: string
   styleLayer: string
 }
 
 export interface Panel {
   image: MoodImage
+  /** As it is asked of the model. */
   aspectRatio: string
+  /** The logo, when the picture shows it, comes before the user's own references. */
   referenceFileNames: readonly string[]
 }
 
+/** Another model may do what this one could not. */
+class ModelFailure extends Error {}
+
 /** Never throws: a failure ends as a failed picture. Retryable means that another model may succeed. */
-export const runImagePanel: (brand: PanelBrand, panel: Panel) => Promise<{ retryable: boolean }> = notBuilt
+export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ retryable: boolean }> {
+  let { image } = panel
+  try {
+    const current = await withPatternReference(brand.id, panel)
+    image = current.image
+    const references = orderPanelReferences(image, current.referenceFileNames)
+    const limit = referenceLimit(getAdminModelById(image.model)?.supportedParameters)
+    const attached = attachReferences(references.names, limit)
+    image = withAttachedFiles(image, references, attached)
+    requireAttached(image, references, attached)
+    updateBrandMoodImage(brand.id, image)
+    const picture = await buyPicture(brand, image, {
+      prompt: panelPrompt(image, referenceInstructions(references, attached), brand.styleLayer),
+      aspectRatio: panel.aspectRatio,
+      referenceImagePaths: attached.map(({ path }) => path),
+    })
+    await storePicture(brand, image, picture)
+    return { retryable: false }
+  } catch (error) {
+    failPicture(brand.id, image, error)
+    return { retryable: error instanceof ModelFailure }
+  }
+}
 
 /** A packshot that failed gets a second chance on another model. */
-export const runPackshotPanel: (brand: PanelBrand, panel: Panel) => Promise<void> = notBuilt
+export async function runPackshotPanel(brand: PanelBrand, panel: Panel): Promise<void> {
+  const { retryable } = await runImagePanel(brand, panel)
+  const model = retryable && brandImageModels().find(({ id }) => id !== panel.image.model)
+  if (!model) return
+  const aspect = resolveAspect('1:1', model)
+  const image: MoodImage = {
+    ...panel.image,
+    model: model.id,
+    modelLabel: model.label,
+    aspect,
+    status: 'processing',
+    fileName: null,
+    error: null,
+  }
+  updateBrandMoodImage(brand.id, image)
+  await runImagePanel(brand, { ...panel, image, aspectRatio: aspect })
+}
 
-export const runPanelJob: (brand: PanelBrand, job: PanelJob, logoFileName: string | null) => Promise<void> =
-  notBuilt
+export async function runPanelJob(
+  brand: PanelBrand,
+  { image, aspectRatio, useLogo }: PanelJob,
+  logoFileName: string | null,
+): Promise<void> {
+  const references = [image.patternReferenceFileName, useLogo ? logoFileName : null, image.productFileName]
+  const panel = { image, aspectRatio, referenceFileNames: references.filter((name) => name != null) }
+  await (image.purpose === 'pattern' ? runPackshotPanel(brand, panel) : runImagePanel(brand, panel))
+}
+
+/** The pattern of a packshot may have to be drawn anew, under another name. */
+async function withPatternReference(brandId: string, panel: Panel): Promise<Panel> {
+  const { image, referenceFileNames } = panel
+  if (image.purpose !== 'pattern') return panel
+  const fileName = await ensurePatternReference(brandId, image)
+  if (!fileName) throw new Error('The pattern of this packshot is no longer available.')
+  const earlier = image.patternReferenceFileName
+  if (fileName === earlier) return panel
+  return {
+    ...panel,
+    image: { ...image, patternReferenceFileName: fileName },
+    referenceFileNames: [fileName, ...referenceFileNames.filter((name) => name !== earlier)],
+  }
+}
+
+function withAttachedFiles(
+  image: MoodImage,
+  { pattern, logo }: PanelReferences,
+  attached: readonly AttachedFile[],
+): MoodImage {
+  const referenceFileNames = attached.map(({ name }) => name)
+  const material = referenceFileNames.filter((name) => name !== pattern && name !== logo)
+  const telemetryFeatures = moodImageTelemetryFeatures(image, material.length)
+  return { ...image, referenceFileNames, telemetryFeatures }
+}
+
+/** Without its pattern or its product the picture would be worthless; a logo may be missing. */
+function requireAttached(
+  { purpose }: MoodImage,
+  { pattern, product }: PanelReferences,
+  attached: readonly AttachedFile[],
+): void {
+  const isAttached = (fileName: string) => attached.some(({ name }) => name === fileName)
+  if (purpose === 'pattern' && !pattern) throw new Error('The packshot has no pattern reference.')
+  if (pattern && !isAttached(pattern)) {
+    throw new ModelFailure('This model cannot take the pattern as a reference.')
+  }
+  if (!product || isAttached(product)) return
+  if (attachReferences([product], 1).length === 0) {
+    throw new Error('The product photo of this image is no longer in the library.')
+  }
+  throw new ModelFailure('This model cannot take the product photo as a reference.')
+}
+
+function panelPrompt({ prompt }: MoodImage, instructions: readonly string[], styleLayer: string): string {
+  const mandatory =
+    instructions.length > 0 && ['REFERENCE INSTRUCTIONS — mandatory:', ...instructions].join('\n')
+  return [prompt, mandatory, styleLayer].filter(Boolean).join('\n\n')
+}
+
+interface PanelRequest {
+  prompt: string
+  aspectRatio: string
+  referenceImagePaths: string[]
+}
+
+/** A paid answer, whose call is still to be settled. */
+interface BoughtPicture {
+  data: unknown
+  logRowId: string
+  /** The ratio that was really asked for: a model may not offer the wanted one. */
+  aspectRatio: string
+}
+
+async function buyPicture(
+  brand: PanelBrand,
+  image: MoodImage,
+  request: PanelRequest,
+): Promise<BoughtPicture> {
+  const model = getAdminModelById(image.model)
+  const orderId = randomUUID()
+  let attempt = 0
+  let { aspectRatio } = request
+  const call = await sendBrandPanel(async () => {
+    // While the picture waited for its turn, the user may have deleted the brand.
+    if (!getBrand(brand.id)) throw new Error('Brand not found.')
+    attempt += 1
+    return runPaidCall(
+      {
+        kind: 'image',
+        modelId: image.model,
+        source: 'brand',
+        brandIds: [brand.id],
+        prompt: image.prompt,
+        fullPrompt: request.prompt,
+        referenceFileNames: image.referenceFileNames,
+        recipeTitle: recipeTitle(brand),
+        orderId,
+        attempt,
+        estimatedCostUsd: estimatedPriceUsd(model),
+      },
+      async (apiKey) => {
+        const answer = await callOpenRouterImageGeneration({
+          ...request,
+          apiKey,
+          model: image.model,
+          resolution: image.resolution ?? configuredResolution(model),
+          quality: image.quality,
+          outputFormat: 'jpg',
+          supportedParameters: model?.supportedParameters ?? null,
+        })
+        aspectRatio = answer.effectiveAspectRatio
+        return answer.data
+      },
+    )
+  })
+  if (call.ok) return { data: call.data, logRowId: call.logRowId, aspectRatio }
+  throw callFailure(call)
+}
+
+function callFailure({ error, errorCategory }: Extract<PaidCallResult, { ok: false }>): Error {
+  // After a time-out the picture may already have been paid for.
+  const final = errorCategory === 'timeout' || isAccountFailure(errorCategory)
+  return final ? new Error(error) : new ModelFailure(error)
+}
+
+async function storePicture(brand: PanelBrand, image: MoodImage, picture: BoughtPicture): Promise<void> {
+  const { data, logRowId, aspectRatio } = picture
+  try {
+    const imageUrl = extractOpenRouterImage(data)
+    if (!imageUrl) throw new Error(extractOpenRouterFailureReason(data) ?? 'No image returned.')
+    const { fileName } = await persistGeneratedImageFile({
+      imageUrl,
+      fallbackExt: 'jpg',
+      namePrefix: 'brand',
+      logLabel: image.id,
+    })
+    // Log, record and board together: a process that ends in between must not leave half of it.
+    inTransaction(() => {
+      settlePaidCall(logRowId, { ok: true })
+      completeGeneratedImageRow(logRowId, {
+        fileName,
+        aspectRatio,
+        recipeTitle: recipeTitle(brand),
+        telemetry: { source: 'brand_moodboard', features: image.telemetryFeatures },
+      })
+      updateBrandMoodImage(brand.id, { ...image, status: 'completed', fileName, error: null })
+    })
+  } catch (error) {
+    settlePaidCall(logRowId, { ok: false, error: failureMessage(error) })
+    throw error
+  }
+}
+
+function recipeTitle({ name }: PanelBrand): string {
+  return name ? `Brand: ${name}` : 'Brand mood board'
+}
+
+function failPicture(brandId: string, image: MoodImage, error: unknown): void {
+  const message = failureMessage(error)
+  console.error('[brand-image]', brandId, image.id, message)
+  try {
+    updateBrandMoodImage(brandId, { ...image, status: 'failed', fileName: null, error: message })
+  } catch (unwritten) {
+    // The other pictures of the batch go on; this one is settled at the next start.
+    console.error('[brand-image]', brandId, image.id, unwritten)
+  }
+}
+
+function failureMessage(error: unknown): string {
+  return (error instanceof Error && error.message.trim()) || 'Image generation failed.'
+}
