@@ -7,7 +7,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays } from './board-additions.ts'
-import { selectedApiKey } from './brand-balance.ts'
+import { requireApiKey } from './brand-balance.ts'
 import {
   adminBrandImageModel,
   type BrandImageModel,
@@ -31,17 +31,17 @@ export function regenerateBrandMoodImage(
   if (!image) throw new Error('Image not found.')
   assertBoardStays(brandId)
   if (image.status === 'processing') throw new Error('That image is already being generated.')
-  const apiKey = selectedApiKey()
+  requireApiKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
   updateBrandMoodImage(brandId, panel.image)
-  void redoOneImage(brand, panel, apiKey)
+  void redoOneImage(brand, panel)
   return getBrand(brandId)
 }
 
-async function redoOneImage(brand: Brand, panel: Panel, apiKey: string): Promise<void> {
+async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
   try {
     const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
-    await runImagePanel({ id: brand.id, name: brand.name, apiKey, styleLayer }, panel)
+    await runImagePanel({ id: brand.id, name: brand.name, styleLayer }, panel)
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
     const message = errorMessage(error, 'Image generation failed.', 'brand-image')
@@ -59,20 +59,16 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   if (images.some(({ status }) => status === 'processing')) {
     throw new Error('Wait for the current images to finish.')
   }
-  const apiKey = selectedApiKey()
+  requireApiKey()
   return launchBrandGeneration(brandId, {
-    run: () => redoMoodImages(brand, images, apiKey),
+    run: () => redoMoodImages(brand, images),
     logScope: '[brand-generate:regen]',
     fallbackError: 'Failed to redo images.',
   })
 }
 
 /** Draws the given pictures of the board again, with their own settings, and settles the brand's status. */
-export async function redoMoodImages(
-  { id }: Brand,
-  images: readonly MoodImage[],
-  apiKey: string,
-): Promise<void> {
+export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]): Promise<void> {
   const ordered = getBrand(id)
   if (!ordered) return
   const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
@@ -85,7 +81,7 @@ export async function redoMoodImages(
   })
   for (const { image } of panels) updateBrandMoodImage(id, image)
   setBrandStatus(id, 'images_pending')
-  const order = { id, name: brand.name, apiKey, styleLayer }
+  const order = { id, name: brand.name, styleLayer }
   await Promise.all(
     panels.map(async (panel) => {
       if (panel.image.purpose === 'pattern') await runPackshotPanel(order, panel)

@@ -21,9 +21,7 @@ export async function assertBrandBalance(imageCents?: number): Promise<void> {
   throw new Error(imageCents === undefined ? 'insufficient_brand_balance' : 'insufficient_image_balance')
 }
 
-/** The account that brand work is paid from. */
-export function selectedApiKey(): string {
-  const key = getActiveOpenRouterKey()
-  if (!key) throw new Error('No OpenRouter API key selected.')
-  return key
+/** Asked before anything is changed on a brand for work that couldn't be paid. */
+export function requireApiKey(): void {
+  if (!getActiveOpenRouterKey()) throw new Error('No OpenRouter API key selected.')
 }

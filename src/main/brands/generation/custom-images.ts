@@ -10,7 +10,7 @@ import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
-import { selectedApiKey } from './brand-balance.ts'
+import { requireApiKey } from './brand-balance.ts'
 import { adminBrandImageModel, type BrandImageModel, resolveAspect } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runImagePanel } from './image-panel.ts'
@@ -23,12 +23,12 @@ export function generateBrandCustomImages(brandId: string, request: BrandCustomI
   if (!brand) return null
   const order = readOrder(brand, request)
   if (findRecentOrder(order.fingerprint)) return brand
-  const apiKey = selectedApiKey()
+  requireApiKey()
   assertBoardStays(brandId)
   const images = Array.from({ length: order.count }, (_, index) => customImage(order, index))
   prependBrandMoodImages(brandId, images)
   const launched = launchBoardAddition(brandId, {
-    run: () => drawCustomImages(brand, images, apiKey),
+    run: () => drawCustomImages(brand, images),
     logScope: '[brand-generate:custom]',
     fallbackError: 'Failed to generate custom brand images.',
   })
@@ -108,10 +108,10 @@ function customImage({ count, picture }: CustomOrder, index: number): MoodImage 
   }
 }
 
-async function drawCustomImages(brand: Brand, images: readonly MoodImage[], apiKey: string): Promise<void> {
+async function drawCustomImages(brand: Brand, images: readonly MoodImage[]): Promise<void> {
   try {
     const styleLayer = await moodboardBrandStyleLayer(brand)
-    const order = { id: brand.id, name: brand.name, apiKey, styleLayer }
+    const order = { id: brand.id, name: brand.name, styleLayer }
     await Promise.all(
       images.map((image) =>
         runImagePanel(order, {

@@ -8,7 +8,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { writePlannedBatch } from './board-batch.ts'
-import { selectedApiKey } from './brand-balance.ts'
+import { requireApiKey } from './brand-balance.ts'
 import { brandImageModels, pickBatchModels } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runPanelJob } from './image-panel.ts'
@@ -37,7 +37,7 @@ export function generateMoreBrandImages(brandId: string, wish: string | null = n
 
 async function exploreMore(ordered: Brand, request: string | null): Promise<void> {
   const { id } = ordered
-  const apiKey = selectedApiKey()
+  requireApiKey()
   const styleLayer = await orFail('Could not apply the brand style', moodboardBrandStyleLayer(ordered))
   const batch = await orFail(
     'Could not explore more directions',
@@ -56,7 +56,7 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<void
     id,
     jobs.map(({ image }) => image),
   )
-  const order = { id, name: brand.name, apiKey, styleLayer: renderingStyleLayer }
+  const order = { id, name: brand.name, styleLayer: renderingStyleLayer }
   await Promise.all(jobs.map((job) => runPanelJob(order, job, brand.logoFileName)))
   finalizeLaunchedBrandStatus(id)
 }

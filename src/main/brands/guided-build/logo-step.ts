@@ -2,7 +2,7 @@ import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
-import { selectedApiKey } from '../generation/brand-balance.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import {
@@ -37,7 +37,7 @@ export async function runLogoStep(id: string, request: string | null = null): Pr
       const logos = logosToDraw(concepts, round)
       const logoCandidates = [...planned.logoCandidates, ...logos]
       setBrandBuildState(id, { ...planned, logoCandidates, updatedAt: Date.now() })
-      selectedApiKey()
+      requireApiKey()
       const drawn = await Promise.all(logos.map((logo) => drawLogo(brand, logo)))
 
       const current = live()

@@ -4,7 +4,7 @@ import { setBrandMoodboardResult } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
-import { selectedApiKey } from '../generation/brand-balance.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
 import { runPanelJob } from '../generation/image-panel.ts'
 import { withBuildStage } from './build-state.ts'
@@ -15,7 +15,7 @@ export function runMoodboardStep(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the moodboard.',
     run: async ({ brand }) => {
-      const apiKey = selectedApiKey()
+      requireApiKey()
       const batch = await writePlannedBatch({
         brandId: id,
         purpose: 'build',
@@ -29,7 +29,7 @@ export function runMoodboardStep(id: string): Promise<void> {
         creativePlatform: batch.creativePlatform,
         illustrationSystem: batch.illustrationSystem,
       })
-      const painted = { id, name: brand.name, apiKey, styleLayer: batch.renderingStyleLayer }
+      const painted = { id, name: brand.name, styleLayer: batch.renderingStyleLayer }
       await Promise.all(batch.jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
       finalizeLaunchedBrandStatus(id)
       settleBuild(id)

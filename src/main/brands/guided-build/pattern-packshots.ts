@@ -3,7 +3,7 @@ import { prependBrandMoodImages } from '../brand-board.ts'
 import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
-import { selectedApiKey } from '../generation/brand-balance.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus, launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { runPanelJob } from '../generation/image-panel.ts'
 import { buildPatternJobs, packshotObjects } from '../generation/packshots.ts'
@@ -22,7 +22,7 @@ export function generateBrandPatternShots(id: string): Brand | null {
 }
 
 async function drawPackshots(brand: Brand): Promise<void> {
-  const apiKey = selectedApiKey()
+  requireApiKey()
   const { boardPlan } = brand
   const planned = boardPlan?.patternObjects ?? []
   const chosen = planned.length > 0 ? planned : await choosePatternObjects(brand)
@@ -33,7 +33,7 @@ async function drawPackshots(brand: Brand): Promise<void> {
     brand.id,
     jobs.map((job) => job.image),
   )
-  const painted = { id: brand.id, name: brand.name, apiKey, styleLayer }
+  const painted = { id: brand.id, name: brand.name, styleLayer }
   await Promise.all(jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
   finalizeLaunchedBrandStatus(brand.id)
 }

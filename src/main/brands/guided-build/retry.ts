@@ -2,7 +2,7 @@ import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { type Brand, canRetryBrandGeneration, isBuildStep } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
-import { selectedApiKey } from '../generation/brand-balance.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
 import { freshGuidedState, planRetry, withBuildStage } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
@@ -44,6 +44,7 @@ async function redrawFailedImages(id: string): Promise<void> {
   const brand = getBrand(id)
   const failed = brand?.moodImages?.filter((image) => image.status === 'failed') ?? []
   if (!brand) return
-  await redoMoodImages(brand, failed, selectedApiKey())
+  requireApiKey()
+  await redoMoodImages(brand, failed)
   settleBuild(id)
 }
