@@ -37,8 +37,9 @@ async function runTask(id: string, { run, logScope, fallbackError }: BrandTask):
   try {
     await run()
   } catch (error) {
-    console.error(logScope, id, error)
-    failLaunchedBrandGeneration(id, errorMessage(error, fallbackError, logScope))
+    const message = errorMessage(error, fallbackError, logScope)
+    console.error(logScope, id, message)
+    failLaunchedBrandGeneration(id, message)
   } finally {
     change(runningTasks, id, -1)
   }

@@ -1,4 +1,3 @@
-import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand, BrandBuildState } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
@@ -33,9 +32,9 @@ export async function runBuildStep(
   } catch (error) {
     const current = live()
     if (!current) return
-    const message = errorMessage(error, fallbackError)
-    setBrandBuildState(id, failed(current, message))
-    throw new Error(message, { cause: error })
+    const failure = error instanceof Error ? error : new Error(fallbackError, { cause: error })
+    setBrandBuildState(id, failed(current, failure.message))
+    throw failure
   }
 }
 

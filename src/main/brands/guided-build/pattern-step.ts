@@ -29,8 +29,8 @@ export function proposeMorePatterns(id: string): Promise<void> {
       try {
         await suggestBrandPatterns(id)
       } catch (error) {
-        console.error('[brand-build:patterns]', id, error)
         failure = errorMessage(error, 'Could not propose more patterns.')
+        console.error('[brand-build:patterns]', id, failure)
       }
       waitForChoice(id, live(), failure)
     },

@@ -1,0 +1,170 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, test } from 'node:test'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
+import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
+import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { openBridge } from '../../../support/bridge.ts'
+import { migrateBrandStores, writeColumn } from '../../../support/brands.ts'
+import { readChatRequest } from '../../../support/chat-requests.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
+import { until } from '../../../support/until.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+migrateMediaTags()
+const { bridge } = openBridge()
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+  openRouter.setCredits(50)
+})
+
+const RUNNING = 'Brand generation is already in progress.'
+
+function addBrief(changes: Parameters<typeof updateBrand>[1] = {}): string {
+  const { id } = createBrand({ name: 'Salt', companyDescription: 'A bakery by the sea. '.repeat(25) })
+  updateBrand(id, changes)
+  return id
+}
+
+function current(id: string): Brand & { buildState: BrandBuildState } {
+  const brand = getBrand(id)
+  assert.ok(brand?.buildState, 'there is no build')
+  return { ...brand, buildState: brand.buildState }
+}
+
+/** What the build shows once nothing runs on the brand. */
+async function standstill(id: string): Promise<string[]> {
+  await until(() => !isBrandGenerationActive(id))
+  const { status, buildState } = current(id)
+  return [status, buildState.stage, ...(buildState.error ? [buildState.error] : [])]
+}
+
+function roundsOf(logos: LogoCandidate[]): string[] {
+  return logos.map((logo) => `${logo.round} ${logo.status}`)
+}
+
+async function errorOf(answer: Promise<{ ok: boolean; error?: string }>): Promise<string | undefined> {
+  return (await answer).error
+}
+
+test('a build starts from a real brief and an account that can pay it', async () => {
+  const { id } = createBrand({ name: 'Untitled BRAND', companyDescription: 'x'.repeat(120) })
+  assert.equal(
+    await errorOf(bridge.generateBrand({ id: ` ${id} ` })),
+    'Give the brand a real name. The company description needs at least 500 characters.',
+  )
+  openRouter.setCredits(1.99)
+  assert.equal(await errorOf(bridge.generateBrand(addBrief())), 'insufficient_brand_balance')
+  assert.deepEqual(
+    [await errorOf(bridge.generateBrand('')), await errorOf(bridge.generateBrand({ id: 'nobody' }))],
+    ['Invalid id.', 'insufficient_brand_balance'],
+  )
+})
+
+test('the user leads a build up to its patterns, and each failure leaves a choice', async () => {
+  const id = addBrief({ patternMode: 'suggest' })
+  const answer = openRouter.hold(CHAT_ROUTE)
+  const started = await bridge.generateBrand(id)
+  assert.ok(started.ok)
+  assert.deepEqual(
+    [started.brand.status, started.brand.buildState?.stage],
+    ['generating', 'identity_generating'],
+  )
+  assert.equal(await errorOf(bridge.generateBrand(id)), RUNNING)
+  answer()
+  assert.deepEqual(await standstill(id), ['draft', 'palette_review'])
+  const [first] = current(id).buildState.paletteProposals
+
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ colors: [] }))
+  assert.ok((await bridge.rerollBrandPalette(id)).ok)
+  const [status, stage, reason] = await standstill(id)
+  assert.deepEqual([status, stage, reason === current(id).generationError], ['error', 'palette_review', true])
+  assert.ok((await bridge.rerollBrandPalette(id)).ok)
+  assert.deepEqual(await standstill(id), ['draft', 'palette_review'])
+  const [reroll] = openRouter.requestsTo(CHAT_ROUTE).slice(-1).map(readChatRequest)
+  const rejected = first?.colors.map((color) => color.hex).join(', ')
+  assert.match(reroll?.user ?? '', new RegExp(`REJECTED PALETTES[^]*${rejected}`))
+
+  updateBrand(id, { colors: [{ hex: '#123456', name: 'Ink', role: 'dominant' }] })
+  assert.equal(
+    await errorOf(bridge.selectBrandPalette({ id, proposalId: 'x' })),
+    'Palette proposal not found.',
+  )
+  assert.ok((await bridge.selectBrandPalette({ id, proposalId: first?.id })).ok)
+  assert.deepEqual(current(id).colors, first?.colors)
+
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
+  const { logoCandidates } = current(id).buildState
+  assert.deepEqual(roundsOf(logoCandidates), ['1 completed', '1 completed', '1 completed'])
+  assert.match(logoCandidates[0]?.svgFileName ?? '', /\.svg$/)
+  assert.equal(await errorOf(bridge.acceptBrandLogo(id)), 'Select a logo before continuing.')
+  const [chosen] = logoCandidates
+  assert.ok((await bridge.selectBrandLogoCandidate({ id, candidateId: chosen?.id })).ok)
+  assert.ok((await bridge.acceptBrandLogo(id)).ok)
+  assert.deepEqual(await standstill(id), ['draft', 'patterns_review'])
+  assert.deepEqual([current(id).logoFileName, current(id).patterns.length], [chosen?.fileName, 3])
+
+  openRouter.answerOnce(CHAT_ROUTE, { status: 402 })
+  assert.ok((await bridge.moreBrandPatterns(id)).ok)
+  const unpaid = 'OpenRouter request failed with status 402'
+  assert.deepEqual(await standstill(id), ['draft', 'patterns_review', unpaid])
+  assert.equal(current(id).patterns.length, 3)
+})
+
+test('what a model still answers for a build that was stopped changes nothing', async () => {
+  const id = addBrief()
+  for (const [answered, expected] of [
+    [chatAnswer({ colors: [] }), 'a failure'],
+    [undefined, 'an identity'],
+  ] as const) {
+    const answer = openRouter.hold(CHAT_ROUTE)
+    if (answered) openRouter.answerOnce(CHAT_ROUTE, answered)
+    assert.ok((await bridge.generateBrand(id)).ok)
+    const stopped = await bridge.stopBrandBuild(id)
+    assert.deepEqual(
+      [stopped.ok && stopped.brand.status, stopped.ok && stopped.brand.buildState],
+      ['draft', null],
+    )
+    answer()
+    await until(() => !isBrandGenerationActive(id))
+    const brand = getBrand(id)
+    assert.deepEqual([brand?.status, brand?.colors, brand?.buildState], ['draft', null, null], expected)
+  }
+  assert.equal(await errorOf(bridge.stopBrandBuild(id)), 'This brand has no guided build in progress.')
+})
+
+test('a round of logos that the last exit cut short is made again by a retry', async () => {
+  const id = addBrief()
+  await bridge.generateBrand(id)
+  await standstill(id)
+  await bridge.acceptBrandPalette(id)
+  await standstill(id)
+  // As the row stands while the logos are being drawn.
+  const { buildState } = current(id)
+  const logoCandidates = buildState.logoCandidates.map((logo) => ({ ...logo, status: 'processing' }))
+  writeColumn(id, 'build_state', JSON.stringify({ ...buildState, stage: 'logos_generating', logoCandidates }))
+  writeColumn(id, 'status', 'generating')
+  failOrphanedBrandWork()
+  const lost = 'Generation was interrupted when the app closed.'
+  assert.deepEqual(await standstill(id), ['error', 'error', lost])
+
+  assert.ok((await bridge.retryBrandGeneration(id)).ok)
+  assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
+  assert.deepEqual(roundsOf(current(id).buildState.logoCandidates), [
+    '1 failed',
+    '1 failed',
+    '1 failed',
+    '2 completed',
+    '2 completed',
+    '2 completed',
+  ])
+})
