@@ -218,35 +218,3 @@ const SENTENCES = [
   'A low viewpoint and shallow depth of field bring the viewer close.',
   'Small details reward a second look: a worn edge, a drop of water, a loose thread.',
 ]
-
-export interface DecisionRequest {
-  model: string
-  state: unknown
-  questions: Record<
-    string,
-    { type: string; instructions: string; criteria: Record<string, string> | string[] }
-  >
-}
-
-/** Decides for what shares the most words with the facts; a yes needs more than a chance likeness. */
-export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
-  const facts = new Set(wordsOf(JSON.stringify(state)))
-  const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
-  const answers = Object.entries(questions).map(([id, { type, criteria }]) => {
-    const weights = Object.entries(criteria).map(
-      ([key, text]) => [key, Math.exp(likeness(`${key} ${text}`))] as const,
-    )
-    const total = weights.reduce((sum, [, weight]) => sum + weight, 0)
-    const probabilities = Object.fromEntries(weights.map(([key, weight]) => [key, weight / total]))
-    const [best = ['', 0] as const] = weights.toSorted((a, b) => b[1] - a[1])
-    if (type === 'choice') return [id, { choice: best[0], confidence: best[1] / total, probabilities }]
-    if (type === 'score') return [id, { score: Number(best[0]), confidence: best[1] / total }]
-    const yes = probabilities['true'] ?? 0
-    return [id, { noul: yes > 0.5 ? yes : 0.1 }]
-  })
-  return Object.fromEntries(answers)
-}
-
-function wordsOf(text: string): string[] {
-  return [...new Set(text.toLowerCase().match(/[\p{L}]{4,}/gu))]
-}

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { replyToChat, replyToDecisions } from './model-replies.ts'
+import { replyToDecisions } from './decision-replies.ts'
+import { replyToChat } from './model-replies.ts'
 import { drawAnswer } from './pictures.ts'
 import { startStandIn, type Answer, type Answering, type ReceivedRequest, type StandIn } from './stand-in.ts'
 

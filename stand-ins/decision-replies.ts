@@ -1,0 +1,60 @@
+export interface DecisionRequest {
+  model: string
+  state: unknown
+  questions: Record<
+    string,
+    { type: string; instructions: string; criteria: Record<string, string> | string[] }
+  >
+}
+
+/** A yes must be this many words nearer to the facts than a no. */
+const CLEAR_YES = 2
+
+/** Decides for what shares the most words with the facts. Where these say nothing, a score is good but not the best. */
+export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
+  const facts = new Set(wordsOf(textsIn(state)))
+  const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
+  const answers = Object.entries(questions).map(([id, { type, instructions, criteria }]) => {
+    if (instructions.includes('the prompt for slot '))
+      return [id, { noul: failsGate(instructions, state) ? 0.9 : 0.1 }]
+    const options = Object.entries(criteria).map(([key, text]) => ({
+      key,
+      likeness: likeness(`${key} ${text}`),
+    }))
+    if (type === 'noul') {
+      const [yes = 0, no = 0] = ['true', 'false'].map(
+        (key) => options.find((option) => option.key === key)?.likeness,
+      )
+      return [id, { noul: yes - no >= CLEAR_YES ? 0.9 : 0.1 }]
+    }
+    const total = options.reduce((sum, option) => sum + Math.exp(option.likeness), 0)
+    const probabilities = Object.fromEntries(
+      options.map((option) => [option.key, Math.exp(option.likeness) / total]),
+    )
+    const [best, next] = options.toSorted((a, b) => b.likeness - a.likeness)
+    const confidence = probabilities[best?.key ?? ''] ?? 0
+    if (type === 'choice') return [id, { choice: best?.key, confidence, probabilities }]
+    const undecided = best?.likeness === next?.likeness
+    return [id, { score: undecided ? Math.floor(options.length / 2) : Number(best?.key), confidence }]
+  })
+  return Object.fromEntries(answers)
+}
+
+/** Prompts are fine unless one asks for what nobody wants to read. */
+function failsGate(question: string, state: unknown): boolean {
+  const slot = Number(/the prompt for slot (\d+)/.exec(question)?.[1])
+  const { prompts } = state as { prompts: { slot: number; prompt: string }[] }
+  const prompt = prompts.find((each) => each.slot === slot)?.prompt ?? ''
+  return question.endsWith('ask for placeholder text?') && /lorem ipsum/i.test(prompt)
+}
+
+/** What the facts say, without the names of their fields. */
+function textsIn(facts: unknown): string {
+  if (typeof facts === 'object' && facts !== null) return Object.values(facts).map(textsIn).join(' ')
+  return typeof facts === 'string' ? facts : ''
+}
+
+/** The beginnings of the longer words, so that a bakery is like a baker. */
+function wordsOf(text: string): string[] {
+  return [...new Set(text.toLowerCase().match(/\p{L}{5,}/gu))].map((word) => word.slice(0, 5))
+}
