@@ -1,42 +1,34 @@
 import assert from 'node:assert/strict'
-import { cpSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test, type TestContext } from 'node:test'
 import sharp from 'sharp'
+import type { BrandAnswer } from '#bridge/brands.ts'
 import { setAppEnvironment } from '#desktop/app.ts'
-import { insertBrandPatterns, setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
-import { getBrandSnapshot, insertBrandFromSnapshot } from '#main/brands/brand-snapshots.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
-import { runMigrations } from '#main/core/database-launch.ts'
 import { closeDatabase } from '#main/core/database.ts'
-import { migrateStores } from '#main/shell/migrations.ts'
 import type { Brand } from '#shared/brands.ts'
 import { fallbackProposals } from '#shared/pattern-proposals.ts'
 import { moodImage } from '../support/brands.ts'
+import { installPackage } from './support/installed-package.ts'
 import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
+const { program } = installPackage()
 const [home, elsewhere] = [privateFolder(), privateFolder()]
+const [media, exchange] = [privateFolder(), privateFolder()]
 
 async function openWindow(context: TestContext, dataFolder: string): Promise<StudioWindow> {
-  const studio = await openStudioWindow({ dataFolder })
+  const studio = await openStudioWindow({ dataFolder, program })
   context.after(() => studio.close())
   return studio
 }
 
-/** For what no window asks for yet: the stores themselves, on the studio's own data. */
-function inDataFolder<T>(userData: string, work: () => T): T {
-  setAppEnvironment({ userData, version: '1.0.0', packaged: true })
-  try {
-    return work()
-  } finally {
-    closeDatabase()
-  }
+async function readBrand({ page }: StudioWindow, id: string): Promise<Brand> {
+  return brandOf(await page.evaluate((brandId) => window.appBridge.getBrand(brandId), id))
 }
 
-async function readBrand({ page }: StudioWindow, id: string): Promise<Brand> {
-  const answer = await page.evaluate((brandId) => window.appBridge.getBrand(brandId), id)
-  assert.ok(answer.ok, JSON.stringify(answer))
-  return answer.brand
+function brandOf(answer: BrandAnswer): Brand {
+  return answer.ok ? answer.brand : assert.fail(answer.error)
 }
 
 const LOGO =
@@ -46,32 +38,20 @@ const COLORS = [
   { hex: '#e9c46a', name: 'Rye', role: 'accent' },
 ] as const
 
-test('a brand comes whole through a crash and on to another installation', async (context) => {
+test('a brand comes whole through a crash, and as a file on to another installation', async (context) => {
   const studio = await openWindow(context, home)
   const picture = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#e9c46a' } })
     .png()
     .toBuffer()
-  const created = await createBrand(studio, picture.toString('base64'))
-  inDataFolder(home, () => {
-    const [parent, child] = fallbackProposals(COLORS, 'en', 7).map((proposal, index) => ({
-      ...proposal,
-      id: `pattern-${index}`,
-      brandId: created.id,
-      parentId: index === 0 ? null : 'pattern-0',
-      source: 'ai' as const,
-      generatorVersion: 3,
-    }))
-    assert.ok(parent && child)
-    insertBrandPatterns([parent, child])
-    setBrandPatternSelection(created.id, [child.id])
-    setBrandStatus(created.id, 'images_pending')
-  })
-  const before = await readBrand(studio, created.id)
+  const { id } = await createBrand(studio, picture.toString('base64'))
+  await keepPatterns(studio, id)
+  startPictures(id)
+  const before = await readBrand(studio, id)
   studio.process.kill('SIGKILL')
   await studio.ended
 
   const next = await openWindow(context, home)
-  const settled = await readBrand(next, created.id)
+  const settled = await readBrand(next, id)
   const error = 'Generation was interrupted when the app closed.'
   const [first, ...others] = before.moodImages ?? []
   assert.deepEqual(settled, {
@@ -80,36 +60,69 @@ test('a brand comes whole through a crash and on to another installation', async
     moodImages: [{ ...first, status: 'failed', fileName: null, error }, ...others],
     updatedAt: settled.updatedAt,
   })
+
+  const pack = join(exchange, 'rye.zip')
+  next.answerDialogs(pack)
+  const exported = await next.page.evaluate((brandId) => window.appBridge.exportBrand(brandId), id)
+  assert.deepEqual(exported, { ok: true, exportedPath: pack, missingFiles: [], skippedPosts: [] })
   await next.close()
 
-  // A pack carries the record as JSON, and its files beside it.
-  const snapshot = inDataFolder(home, () => JSON.stringify(getBrandSnapshot(created.id)))
-  cpSync(join(home, 'media'), join(elsewhere, 'media'), { recursive: true })
-  const { id } = inDataFolder(elsewhere, () => {
-    runMigrations(migrateStores)
-    return insertBrandFromSnapshot(JSON.parse(snapshot), { nameSuffix: '(imported)' })
-  })
   const other = await openWindow(context, elsewhere)
-  const arrived = await readBrand(other, id)
-  const [parent, child] = arrived.patterns
-  assert.deepEqual([child?.parentId, arrived.patternSelection], [parent?.id, [child?.id]])
-  const own = { id, name: 'Rye & Fern (imported)', updatedAt: arrived.updatedAt }
-  const patterns = settled.patterns.map((pattern, index) => {
-    const { id: newId, brandId, parentId, createdAt } = arrived.patterns[index] ?? pattern
-    return { ...pattern, id: newId, brandId, parentId, createdAt, recipe: { ...pattern.recipe, logo: null } }
-  })
-  const expected = { ...settled, ...own, patterns, patternSelection: arrived.patternSelection }
-  assert.deepEqual(arrived, expected)
-  const files = [arrived.logoFileName, arrived.logoSvgFileName, arrived.moodImages?.[1]?.fileName]
-  const found = await other.page.evaluate(
-    (names) => Promise.all(names.map((name) => window.appBridge.mediaFileExists(name ?? ''))),
-    files,
-  )
-  assert.deepEqual(
-    found.map(({ exists }) => exists),
-    [true, true, true],
-  )
+  other.answerDialogs(media, [pack], [pack])
+  await other.page.evaluate(() => window.appBridge.pickAndChangeMediaFolder())
+  const arrived = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
+  assert.deepEqual(arrived, asImported(settled, arrived))
+  const again = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
+  assert.deepEqual(again, { ...asImported(settled, again), name: 'Rye & Fern (imported) 2' })
+  const files = readdirSync(join(home, 'media')).filter((name) => !name.startsWith('.'))
+  assert.deepEqual([files.length, readdirSync(media)], [4, files])
+  for (const name of files)
+    assert.deepEqual(readFileSync(join(media, name)), readFileSync(join(home, 'media', name)))
 })
+
+/** The brand and its patterns get new ids; everything else stays as it was. */
+function asImported(brand: Brand, { id, updatedAt, patterns }: Brand): Brand {
+  const [parent, child] = patterns
+  assert.ok(parent && child)
+  const links = [null, parent.id]
+  return {
+    ...brand,
+    id,
+    name: `${brand.name} (imported)`,
+    updatedAt,
+    patterns: brand.patterns.map((pattern, index) => ({
+      ...pattern,
+      id: patterns[index]?.id ?? '',
+      brandId: id,
+      parentId: links[index] ?? null,
+      createdAt: patterns[index]?.createdAt ?? 0,
+    })),
+    patternSelection: [child.id],
+  }
+}
+
+/** One pattern, and a version of it that the user keeps. */
+async function keepPatterns({ page }: StudioWindow, id: string): Promise<void> {
+  const recipes = fallbackProposals(COLORS, 'en', 7).map(({ recipe }) => recipe)
+  const answer = await page.evaluate(
+    async ([brandId, [recipe, changed]]) => {
+      const { createBrandPattern, cloneBrandPattern, selectBrandPatterns } = window.appBridge
+      const first = await createBrandPattern(brandId, recipe!, 'Crumbs')
+      if (!first.ok) return first
+      const second = await cloneBrandPattern(brandId, first.pattern.id, changed!)
+      return second.ok ? selectBrandPatterns(brandId, [second.pattern.id]) : second
+    },
+    [id, recipes] as const,
+  )
+  assert.equal(brandOf(answer).patternSelection?.length, 1)
+}
+
+/** As if the studio were drawing: what a crash leaves unfinished. */
+function startPictures(id: string): void {
+  setAppEnvironment({ userData: home, version: '1.0.0', packaged: true })
+  setBrandStatus(id, 'images_pending')
+  closeDatabase()
+}
 
 /** As the brand screens do: files first, then the brief, then what was made from it. */
 async function createBrand({ page }: StudioWindow, picture: string): Promise<Brand> {
@@ -153,6 +166,5 @@ async function createBrand({ page }: StudioWindow, picture: string): Promise<Bra
     },
     { logo: LOGO, bytes: picture, colors: COLORS, moodImages: board },
   )
-  assert.ok(answer.ok, JSON.stringify(answer))
-  return answer.brand
+  return brandOf(answer)
 }

@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { promisify } from 'node:util'
 import { crc32, inflateRaw } from 'node:zlib'
 import { zipSync } from 'fflate'
@@ -29,7 +30,11 @@ export async function readPackArchive(archive: Buffer): Promise<PackEntries> {
   const entries = await readable(listEntries(zip))
   if (!entries) throw new Error('The pack contains duplicate entries or exceeds the unpacking limits.')
   const unpacked = new Map<string, Uint8Array>()
-  for (const [name, entry] of entries) unpacked.set(name, await readable(unpack(archive, zip, entry)))
+  for (const [name, entry] of entries) {
+    const bytes = await readable(unpack(archive, zip, entry))
+    if (crc32(bytes) !== entry.crc32) throw new Error(`${basename(name)} is corrupted (checksum mismatch).`)
+    unpacked.set(name, bytes)
+  }
   return unpacked
 }
 
@@ -68,9 +73,7 @@ async function unpack(archive: Buffer, zip: ZipFile, entry: Entry): Promise<Uint
   const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
   const packed = archive.subarray(fileDataStart, fileDataStart + entry.compressedSize)
   const bytes = entry.compressionMethod === 0 ? packed : await inflate(packed, entry.uncompressedSize)
-  if (bytes.length !== entry.uncompressedSize || crc32(bytes) !== entry.crc32) {
-    throw new Error('The entry is damaged.')
-  }
+  if (bytes.length !== entry.uncompressedSize) throw new Error('The entry has another size.')
   return bytes
 }
 

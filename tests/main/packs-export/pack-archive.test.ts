@@ -75,7 +75,7 @@ test('an entry never yields more than it declares, nor other bytes than were pac
     withRecord(bomb(), 'media/a.png', declaring(100)),
     withRecord(bomb(), 'media/a.png', declaring(0)),
     withRecord(bomb(), 'media/a.png', declaring(24_000_001)),
-    damaged,
   ]
   for (const zip of unreadable) await assert.rejects(readPackArchive(zip), UNREADABLE)
+  await assert.rejects(readPackArchive(damaged), /^Error: a\.png is corrupted \(checksum mismatch\)\.$/)
 })
