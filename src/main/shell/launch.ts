@@ -8,6 +8,7 @@ import { findAppWindow, onAllWindowsClosed, sendToAllWindows } from '#desktop/wi
 import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
+import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
@@ -97,6 +98,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   await createWindow()
   launchState = 'ready'
   setupAppUpdate(rendererSecurity().handle)
+  inBackground('[brand-logo:migrate]', repairBrandLogos)
   keepRunningAfterErrors()
 }
 
