@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
+import { openImage } from '#main/media/open-image.ts'
 import {
   type DecisionAnswers,
   type DecisionQuestions,
@@ -9,7 +10,7 @@ import {
 } from '#shared/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
-import { openImage, opaqueModelReference } from './model-references.ts'
+import { opaqueModelReference } from './model-references.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
 import { openRouterHeaders, postToOpenRouter } from './openrouter-requests.ts'
 import { serviceOrigin } from './origins.ts'

@@ -1,12 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
-import { MAX_INPUT_PIXELS, parserOptions } from '#main/media/encode-for-library.ts'
+import { openImage } from '#main/media/open-image.ts'
 import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
 
-export const SVG_RASTER_DENSITY = 384
 export const SVG_RASTER_MAX = 1536
-const SVG_RASTER_LARGEST = 4096
 /** White first: it wins when both grounds show a picture equally well. */
 export const REFERENCE_BACKGROUNDS = ['#ffffff', '#111111']
 /** Below this lowest alpha an image counts as transparent. */
@@ -43,8 +41,8 @@ export async function encodeReference(path: string): Promise<{ data: Buffer; mim
 
 /** Models read transparency badly: such images and drawings get a ground. Null for an image that needs none. */
 export async function opaqueModelReference(bytes: Uint8Array, maxDimension: number): Promise<Buffer | null> {
-  const metadata = await sharp(bytes, parserOptions(bytes))
-    .metadata()
+  const metadata = await openImage(bytes)
+    .then((image) => image.metadata())
     // What can't be read goes on unchanged; the model may know the format.
     .catch(() => null)
   if (!metadata) return null
@@ -87,18 +85,6 @@ export async function renderOnBestGround(
 
 export function renderLogoReferenceJpg(svg: string): Promise<Buffer> {
   return renderOnBestGround(Buffer.from(svg), SVG_RASTER_MAX, true)
-}
-
-/** A drawing that is large by itself is rasterised less densely, or it would pass the pixel limit. */
-export async function openImage(bytes: Uint8Array): Promise<Sharp> {
-  const parser = parserOptions(bytes)
-  const { format, width, height } = await sharp(bytes, { ...parser, limitInputPixels: false }).metadata()
-  const density = Math.min(SVG_RASTER_DENSITY, (72 * SVG_RASTER_LARGEST) / Math.max(width, height))
-  return sharp(bytes, {
-    ...parser,
-    ...(format === 'svg' && { density: Math.max(1, density) }),
-    limitInputPixels: MAX_INPUT_PIXELS,
-  })
 }
 
 function fitInside(image: Sharp, edge: number, enlarge = false): Sharp {

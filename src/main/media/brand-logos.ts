@@ -2,12 +2,14 @@ import sharp from 'sharp'
 import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/model-references.ts'
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/logo-svg.ts'
+import { withSvgViewBox } from '#shared/svg-text.ts'
 import { isSvgBytes, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES, toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
-import { flattenLogoSvg } from './logo-flattening.ts'
+import { flattenLogoSvg, hasInk } from './logo-flattening.ts'
 import { tightenSvgViewBox } from './logo-measures.ts'
 import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
+import { openImage } from './open-image.ts'
 import { normalizeEmbeddedRasterLogoSvg, toDataUrl, wrapInSvg } from './raster-logos.ts'
 
 /** `fileName` is a JPEG for models and lists, beside it stands the SVG. */
@@ -51,8 +53,17 @@ export function savePreparedBrandLogoSvg(svg: string, prefix = 'brand-logo'): Pr
 
 /** Black and white only, one shape where possible, framed tightly. */
 export async function prepareBrandLogoSvgBody(svg: string): Promise<string> {
-  const twoTone = await normalizeEmbeddedRasterLogoSvg(normalizeLogoSvg(svg))
-  return tightenSvgViewBox(await flattenLogoSvg(twoTone))
+  const twoTone = normalizeLogoSvg(withSvgViewBox(svg))
+  const drawing = (await hasInk(twoTone)) ? twoTone : await drawAsPicture(svg)
+  return tightenSvgViewBox(await flattenLogoSvg(await normalizeEmbeddedRasterLogoSvg(drawing)))
+}
+
+/** For a logo all in light colours, which would be white on white: its shapes are found as those of a scan. */
+async function drawAsPicture(svg: string): Promise<string> {
+  const image = await openImage(Buffer.from(svg))
+  return wrapRasterLogo(
+    await image.resize(SVG_RASTER_MAX, SVG_RASTER_MAX, { fit: 'inside' }).png().toBuffer(),
+  )
 }
 
 /** The user's own logo stays as supplied; it is never recoloured. */

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { createSlots } from '#main/core/call-slots.ts'
 import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
-import { openImage } from '#main/core/model-references.ts'
 import {
   isMediaMedium,
   MEDIA_SUBJECTS,
@@ -16,6 +15,7 @@ import { mediaFileSizes } from './media-files.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mediaTagQuestions } from './media-tag-questions.ts'
 import { hasMediaTags, writeMediaTags } from './media-tags.ts'
+import { openImage } from './open-image.ts'
 
 const TAG_CONCURRENCY = 2
 const TAG_TIMEOUT_MS = 20_000

@@ -141,6 +141,10 @@ export async function rendersAlike(a: string, b: string): Promise<boolean> {
   return either > 0 && both / either >= MIN_AGREEMENT
 }
 
+export async function hasInk(svg: string): Promise<boolean> {
+  return (await renderInk(svg)).includes(1)
+}
+
 /** One for each dark pixel. */
 async function renderInk(svg: string): Promise<Uint8Array> {
   const gray = await sharp(Buffer.from(sizeSvg(svg, 2 * CHECK_EDGE)))

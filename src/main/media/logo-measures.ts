@@ -1,6 +1,6 @@
 import sharp from 'sharp'
-import { openImage } from '#main/core/model-references.ts'
 import { readSvgViewBox, setSvgViewBox } from '#shared/svg-text.ts'
+import { openImage } from './open-image.ts'
 
 /** The drawing is measured on a raster that fits this square. */
 const TRIM_RASTER = 1024
@@ -14,8 +14,10 @@ export async function tightenSvgViewBox(svg: string): Promise<string> {
     const viewBox = readSvgViewBox(svg)
     if (!viewBox) return svg
     const raster = await rasterize(svg, TRIM_RASTER)
+    const background = findPaper(raster)
+    if (!background) return svg
     const trimmed = await sharp(raster.data, { raw: raster.info })
-      .trim()
+      .trim({ background })
       .toBuffer({ resolveWithObject: true })
     const { width: fullWidth, height: fullHeight } = raster.info
     const left = grownStart(trimmed.info.trimOffsetLeft)
@@ -33,6 +35,16 @@ export async function tightenSvgViewBox(svg: string): Promise<string> {
   } catch {
     return svg
   }
+}
+
+/** What the first corner without ink looks like. A logo that has ink in every corner fills its frame. */
+function findPaper({ data, info: { width, height } }: Raster) {
+  return [0, width - 1, (height - 1) * width, height * width - 1]
+    .map((pixel) => {
+      const [r = 0, g = 0, b = 0, alpha = 0] = data.subarray(pixel * 4, pixel * 4 + 4)
+      return { r, g, b, alpha: alpha / 255 }
+    })
+    .find(({ r, g, b, alpha }) => alpha < 0.5 || 0.299 * r + 0.587 * g + 0.114 * b >= 128)
 }
 
 /** The image library counts what it cut off on the left and at the top downwards from 0. */
@@ -54,6 +66,8 @@ export async function measureLogoGround(svg: string): Promise<'light' | 'dark'> 
   const isSheet = painted > 0.97 * (data.length / 4)
   return !isSheet && light > painted / 2 ? 'dark' : 'light'
 }
+
+type Raster = Awaited<ReturnType<typeof rasterize>>
 
 async function rasterize(svg: string, edge: number) {
   const image = await openImage(Buffer.from(svg))

@@ -6,14 +6,10 @@ import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/settings.ts'
 import { writeFileAtomic } from './atomic-write.ts'
-import {
-  encodeForLibrary,
-  parserOptions,
-  MAX_INPUT_PIXELS,
-  MAX_MEDIA_FILE_BYTES,
-} from './encode-for-library.ts'
+import { encodeForLibrary, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
+import { openImage } from './open-image.ts'
 
 const MEDIA_DIRECTORY_KEY = 'media_directory'
 /** Holds the pristine copies of recolourable SVG logos, each under its media file's name. */
@@ -98,11 +94,8 @@ export async function validateMediaBytes(name: string, bytes: Uint8Array): Promi
   if (bytes.length < 1 || bytes.length > MAX_MEDIA_FILE_BYTES) {
     throw new Error('Images must be between 1 byte and 25 MB.')
   }
-  const { format, width, height } = await sharp(bytes, {
-    ...parserOptions(bytes),
-    limitInputPixels: MAX_INPUT_PIXELS,
-    failOn: 'warning',
-  }).metadata()
+  const image = await openImage(bytes, { failOn: 'warning' })
+  const { format, width, height } = await image.metadata()
   if (format !== FORMAT_BY_EXTENSION[extname(name).toLowerCase()] || !width || !height) {
     throw new Error('The image content does not match its file extension.')
   }

@@ -6,6 +6,9 @@ import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 /** Below this difference between paper and mark there is nothing to cut out. */
 const RASTER_MARK_MIN_CONTRAST = 24
 const OPAQUE_ALPHA = 250
+const WHITE_LEVEL = 240
+/** Of the painted pixels: less than this is the soft rim of something else. */
+const DETAIL_SHARE = 0.005
 const MASK_ID = 'ostrivel-raster-logo-alpha'
 const ONLY_AN_IMAGE = /^<svg\b[^<>]*>\s*(<image\b[^<>]*>)\s*(?:<\/image\s*>\s*)?<\/svg\s*>$/i
 
@@ -41,7 +44,7 @@ export async function normalizeEmbeddedRasterLogoSvg(svg: string): Promise<strin
     if (!href) return svg
     const raster = Buffer.from(href.slice(href.indexOf(',') + 1), 'base64')
     const size = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
-    const mark = (await hasOutlinedMark(raster)) ? href : await deriveMark(raster)
+    const mark = await findMark(href, raster)
     return mark ? maskedShape(mark, size) : svg
   } catch {
     return svg
@@ -54,8 +57,16 @@ function readOnlyImage(svg: string): string | null {
   return href && /^data:image\/[^;,]+;base64,/i.test(href) ? href : null
 }
 
-/** The picture's own transparency already leaves the mark alone. */
-async function hasOutlinedMark(raster: Buffer): Promise<boolean> {
+/** Often the picture's own transparency already leaves the mark alone. */
+async function findMark(href: string, raster: Buffer): Promise<string | null> {
+  const isOutlined = await hasTransparentGround(raster)
+  if (isOutlined && !(await hasWhiteDetails(raster))) return href
+  const png = await deriveRasterLogoAlpha(raster, isOutlined ? 255 : undefined)
+  if (png) return toDataUrl(png, 'image/png')
+  return isOutlined ? href : null
+}
+
+async function hasTransparentGround(raster: Buffer): Promise<boolean> {
   const { hasAlpha, depth } = await sharp(raster).metadata()
   if (!hasAlpha) return false
   const alpha = (await sharp(raster).stats()).channels.at(-1)
@@ -63,9 +74,21 @@ async function hasOutlinedMark(raster: Buffer): Promise<boolean> {
   return alpha !== undefined && alpha.min / range < OPAQUE_ALPHA && alpha.max > 0
 }
 
-async function deriveMark(raster: Buffer): Promise<string | null> {
-  const png = await deriveRasterLogoAlpha(raster)
-  return png && toDataUrl(png, 'image/png')
+/** White beside other colours is paper that shows through the mark; a mark all in white is none. */
+async function hasWhiteDetails(raster: Buffer): Promise<boolean> {
+  const pixels = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
+    .toColourspace('srgb')
+    .ensureAlpha()
+    .raw()
+    .toBuffer()
+  let painted = 0
+  let white = 0
+  for (let at = 0; at < pixels.length; at += 4) {
+    if (pixels[at + 3]! < 128) continue
+    painted += 1
+    if (Math.min(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!) >= WHITE_LEVEL) white += 1
+  }
+  return Math.min(white, painted - white) > painted * DETAIL_SHARE
 }
 
 function maskedShape(mark: string, size: Size): string {
@@ -78,27 +101,50 @@ function maskedShape(mark: string, size: Size): string {
   )
 }
 
-/** The further a pixel is from the paper around the mark, the more of it stays. Null when all is about the same. */
-export async function deriveRasterLogoAlpha(raster: Buffer): Promise<Buffer | null> {
+/**
+ * The further a pixel is from the paper, the more of it stays. Null when all is about the same. Without a level of
+ * grey for the paper, it is what surrounds the mark.
+ */
+export async function deriveRasterLogoAlpha(raster: Buffer, paperLevel?: number): Promise<Buffer | null> {
   const { data: gray, info } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
     .flatten({ background: WHITE })
     .toColourspace('b-w')
     .raw()
     .toBuffer({ resolveWithObject: true })
   const { width, height } = info
-  const paper = borderMean(gray, width, height)
-  const isLight = paper >= 128
-  const distance = (level: number) => (isLight ? paper - level : level - paper)
-  const span = distance(gray.reduce((a, b) => (isLight ? Math.min(a, b) : Math.max(a, b))))
-  if (span < RASTER_MARK_MIN_CONTRAST) return null
+  const paper = paperLevel ?? borderMean(gray, width, height)
+  const counts = new Uint32Array(256)
+  for (const level of gray) counts[level]! += 1
+  const distances = Array.from(counts, (_, level) => (paper >= 128 ? paper - level : level - paper))
+  const ink = findInk(counts, distances)
+  if (ink === null) return null
 
+  const opacity = distances.map((distance) => Math.round(Math.min(1, Math.max(0, distance / ink)) * 255))
   const mark = Buffer.alloc(width * height * 4)
-  for (const [index, level] of gray.entries()) {
-    mark[index * 4 + 3] = Math.round((Math.max(0, distance(level)) / span) * 255)
-  }
+  for (const [index, level] of gray.entries()) mark[index * 4 + 3] = opacity[level]!
   return sharp(mark, { raw: { width, height, channels: 4 } })
     .png({ compressionLevel: 9 })
     .toBuffer()
+}
+
+/**
+ * How far the mark's own tone is from the paper. The extreme alone would be a speck or the halo of a JPEG, and leave
+ * the mark itself half transparent.
+ */
+function findInk(counts: Uint32Array, distances: readonly number[]): number | null {
+  const tones = distances
+    .map((distance, level) => ({ distance, count: counts[level]! }))
+    .filter(({ count }) => count > 0)
+    .toSorted((a, b) => b.distance - a.distance)
+  const span = tones[0]?.distance ?? 0
+  if (span < RASTER_MARK_MIN_CONTRAST) return null
+  const strong = tones.filter(({ distance }) => distance > span / 2)
+  let below = strong.reduce((sum, { count }) => sum + count, 0) / 2
+  for (const { distance, count } of strong) {
+    below -= count
+    if (below <= 0) return distance
+  }
+  return span
 }
 
 function borderMean(gray: Buffer, width: number, height: number): number {

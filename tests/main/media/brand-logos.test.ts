@@ -12,7 +12,7 @@ import {
 } from '#main/media/brand-logos.ts'
 import { measureLogoGround, tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
-import { readSvgAspect, readSvgViewBox } from '#shared/svg-text.ts'
+import { readSvgAspect, readSvgViewBox, sizeSvg } from '#shared/svg-text.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -71,6 +71,40 @@ test('transparent surroundings outline a mark, a flat picture has none', async (
     const saved = await saveBrandLogoUpload('logo.png', bytes)
     assert.ok(saved.ok)
     assert.equal(read(saved.logoSvgFileName).includes('<mask'), isMasked)
+  }
+})
+
+test('logos of every make come out as ink with a hole, in their own frame', async () => {
+  const hole = '<path fill="#fff" d="M80 30h40v40h-40z"/>'
+  const rounded = `<rect width="200" height="100" rx="20"/>${hole}`
+  const cutOut = await sharp(Buffer.from(svg(rounded)))
+    .png()
+    .toBuffer()
+  const root = svg(`<path d="M0 0h200v100h-200z"/>${hole}`)
+  const logos = {
+    'ink up to the edge': root,
+    'a size in millimetres': root.replace('<svg', '<svg width="180mm" height="90mm"'),
+    'a size in pixels alone': root.replace('viewBox="0 0 200 100"', 'width="200" height="100"'),
+    'units smaller than a pixel': root
+      .replace('200 100"', '0.2 0.1"')
+      .replaceAll(/d="[^"]+"/g, (path) => path.replaceAll(/\d+/g, (number) => String(Number(number) / 1000))),
+    'one light colour': svg(rounded.replace('<rect', '<rect fill="orange"')),
+    'a transparent picture with white parts': cutOut,
+  }
+  for (const [name, logo] of Object.entries(logos)) {
+    const saved = await saveBrandLogoUpload('logo', Buffer.from(logo))
+    assert.ok(saved.ok, `${name}: ${JSON.stringify(saved)}`)
+    const drawing = read(saved.logoSvgFileName).toString()
+    assert.ok(Math.abs((readSvgAspect(drawing) ?? 0) - 2) < 0.02, name)
+    const { data, info } = await sharp(Buffer.from(sizeSvg(drawing, 200)))
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    const opacity = (x: number, y: number) => data[(y * info.width + x) * 4 + 3]!
+    assert.deepEqual(
+      [opacity(30, 50) > 250, opacity(100, 50) < 5, opacity(170, 90) > 250],
+      [true, true, true],
+      name,
+    )
   }
 })
 
