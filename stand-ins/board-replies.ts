@@ -40,7 +40,7 @@ export function replyAsDesk(user: string, system: string): string {
     return {
       slot,
       type,
-      title: `${chance.pick(TITLES)} ${slot}`,
+      title: TITLES[(slot + user.length) % TITLES.length],
       prompt: describe(idea, chance),
       renderMode,
       useLogo: true,
@@ -68,6 +68,12 @@ const TITLES = [
   'The Other Half',
   'Still Warm',
   'Edge of Noon',
+  'Nobody Waits',
+  'Second Shift',
+  'By the Door',
+  'What Is Left',
+  'Almost There',
+  'In Good Hands',
 ]
 
 const LIGHTS = [

@@ -97,6 +97,7 @@ export function mediumRules(medium: BrandMedium, desk: DepartmentCode): string {
 export const PHOTO_RULES = ruleBlock('PHOTOGRAPHED IMAGES:', [
   'Name the subject, the action, the setting, the composition, the camera distance, the direction of the light and the emotional temperature.',
   "Repeat the platform's photographic signature in every prompt: it is what makes the pictures one series.",
+  'Keep to the photographic register in BRAND FACTS: documentary is found, editorial is arranged and still believable, studio is controlled throughout.',
   'Every frame carries a feeling that you could name. Never a vacant office, a posed handshake or an anonymous room.',
 ])
 
@@ -166,7 +167,7 @@ export function logoRules(hasLogo: boolean, logoIdea: string | null): string {
   if (hasLogo) {
     return ruleBlock('LOGO:', [
       'The brand has a logo file. It goes to the image model where `useLogo` is true. That is allowed only where the slot says "logo allowed: yes"; everywhere else the prompt mentions no logo.',
-      'Say on which real surface, or where in the layout, the logo sits and how large it is there. Never floating, never huge, never redrawn, and recoloured only as a flat one-colour version in a colour of the palette.',
+      'Where you use it, say on which real surface or where in the layout it sits, and how large it is there. Never floating, never huge, never redrawn, and recoloured only as a flat one-colour version in a colour of the palette.',
       'The white or charcoal canvas of the reference is not part of the logo.',
       'The logo takes the place of a typeset name: never show both.',
     ])
@@ -189,7 +190,7 @@ const PATTERN_RULES = ruleBlock('BRAND PATTERN:', [
 ])
 
 const REQUEST_RULES = ruleBlock('USER REQUEST:', [
-  'The user has asked for these images. Every slot delivers on the request, which outranks the type list and the medium.',
+  'The user has asked for these images. Every slot delivers on the request, which outranks the type list, the medium and what a slot says about people. Product numbers and logo permissions stay as they are.',
   'An exact subject or phrase is reproduced faithfully, and `renderMode` follows the medium that the request asks for.',
   'When the request asks for the logo, set `useLogo` to true on every slot that allows it, and say where the logo is applied.',
 ])
@@ -201,13 +202,13 @@ export function commonRules(): string {
     'Compose for the aspect: 1:1 is square, 2:3 portrait, 3:2 landscape.',
     'The board hero carries the central idea.',
     'Choose a different type for each slot, and avoid the types already on the board. The type of a product slot must suit the product: rather than use an unsuitable one, repeat a type with another action, place and framing.',
-    'Every slot is a different scene, also from the scenes already on the board.',
-    'The platform sets the tone, not the scene: the subject is yours to find, in what this brand really does.',
+    'Every slot is a different scene, also from the scenes already on the board. The desks under OTHER SLOTS write at the same time as you: leave them their own kind of picture.',
+    'The platform sets the tone, not the scene. Work its signature device into how the picture is built, and find the subject yourself, in what this brand really does.',
     'The image model sees nothing but your prompt, the style layer and the references attached to it. Describe one finished picture in concrete words, in English, in 90 to 170 words. Open with a sentence that says what the picture shows.',
     "The title is short and evocative, in the brand's language.",
     `Identity and applied prompts end with: "${CASE_STUDY_TAIL}"`,
     `Clean prompts show no readable brand and end with: "${CLEAN_TAIL}"`,
-    'Nothing contradicts the locked platform or the style layer.',
+    'Nothing contradicts the locked platform or the style layer. What the brand avoids does not come up in a prompt at all, not even to rule it out.',
   ])
 }
 
