@@ -44,6 +44,11 @@ export function compactBrandText(text: string, max = BRAND_TEXT_MAX_CHARS): stri
   return clipText(text.replaceAll(/\s+/g, ' '), max)
 }
 
+/** The language of the names that the studio gives to a brand's own things. */
+export function namingLanguage(brandLanguage: string | null): 'en' | 'pl' {
+  return /^(pl|pol)/i.test(brandLanguage ?? '') ? 'pl' : 'en'
+}
+
 /** The art direction that all pictures of a brand's board share. */
 export interface CreativePlatform {
   /** One ownable visual idea. */

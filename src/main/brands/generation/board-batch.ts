@@ -1,8 +1,25 @@
+import { randomUUID } from 'node:crypto'
+import { sanitizeBrandColors } from '#shared/brand-colors.ts'
+import { type BrandMedium, brandMedium } from '#shared/brand-medium.ts'
 import type { BoardPlan } from '#shared/brand-plan.ts'
-import type { MoodImage } from '#shared/brands.ts'
-import type { BoardDirection } from './creative-platform.ts'
-import type { DepartmentDirection } from './desks.ts'
-import { notBuilt } from './not-built.ts'
+import type { MoodImage, ProductShot } from '#shared/brands.ts'
+import { planBoard } from '../board-planning.ts'
+import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { getBrand } from '../brand-store.ts'
+import { setBrandBoardPlan } from '../brand-writers.ts'
+import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
+import {
+  allowedAspects,
+  type BrandImageModel,
+  brandImageModels,
+  pickBatchModels,
+  resolveAspect,
+  slotAspect,
+} from './brand-image-models.ts'
+import { type BoardDirection, writeCreativePlatform } from './creative-platform.ts'
+import { type DepartmentDirection, type DirectionRun, runDepartments } from './desks.ts'
+import { buildPatternJobs, packshotObjects } from './packshots.ts'
+import { gatePrompts } from './prompt-gate.ts'
 
 /** One picture to draw. */
 export interface PanelJob {
@@ -28,4 +45,96 @@ export interface PlannedBatch extends BoardDirection {
   renderingStyleLayer: string
 }
 
-export const writePlannedBatch: (options: BatchOptions) => Promise<PlannedBatch> = notBuilt
+/** From a plan to pictures that only need to be drawn. */
+export async function writePlannedBatch(options: BatchOptions): Promise<PlannedBatch> {
+  const { brandId, purpose, slotCount, request, styleLayer } = options
+  const { plan, shots, facts } = await planBoard(brandId, purpose, slotCount, { request })
+  if (purpose === 'build') setBrandBoardPlan(brandId, plan)
+  const stored = getBrand(brandId)
+  if (!stored) throw new Error('Brand not found.')
+  const brief = await withPresentReferences(stored)
+
+  const medium = brandMedium(brief)
+  const palette = sanitizeBrandColors(brief.colors)
+  const boardDirection = await writeCreativePlatform({
+    brand: brief,
+    plan,
+    brandData: buildUserPrompt(brief, palette.length > 0 ? palette : null, true),
+    styleLayer,
+    medium,
+    attachments: inspirationAttachments(brief),
+    reuse: purpose !== 'build',
+  })
+  const brand = { ...brief, ...boardDirection }
+  const renderingStyleLayer = await moodboardBrandStyleLayer(brand)
+  const run: DirectionRun = {
+    brand,
+    plan,
+    facts,
+    medium,
+    ...boardDirection,
+    styleLayer: renderingStyleLayer,
+    shots,
+    request: purpose === 'request' ? request : null,
+  }
+  const written = await gatePrompts(run, await runDepartments(run))
+  // The desks and the gate have left their marks on its slots.
+  if (purpose === 'build') setBrandBoardPlan(brandId, plan)
+
+  const directions = plan.wantsLogo && brand.logoFileName ? written.map(withWantedLogo) : written
+  const jobs = buildPanelJobs(directions, medium, shots)
+  if (purpose === 'build') {
+    const objects = packshotObjects(plan.patternObjects, plan.classification?.world)
+    jobs.push(...(await buildPatternJobs(brand, objects)))
+  }
+  return { ...boardDirection, plan, jobs, directions, renderingStyleLayer }
+}
+
+/** The user asked for the logo: it goes wherever it may. */
+function withWantedLogo(direction: DepartmentDirection): DepartmentDirection {
+  return direction.slot.useLogoAllowed ? { ...direction, useLogo: true } : direction
+}
+
+/** Photographs may come from several models; drawings would show it. */
+export function buildPanelJobs(
+  directions: readonly DepartmentDirection[],
+  medium: BrandMedium,
+  shots: readonly ProductShot[],
+): PanelJob[] {
+  const models =
+    medium.mode === 'photographic' ? pickBatchModels(directions.length) : brandImageModels().slice(0, 1)
+  const allowed = allowedAspects(models)
+  return directions.flatMap((direction, index) => {
+    const model = models[index % models.length]
+    return model ? [panelJob(direction, model, allowed, shots)] : []
+  })
+}
+
+function panelJob(
+  { slot, title, prompt, type, useLogo }: DepartmentDirection,
+  model: BrandImageModel,
+  allowed: readonly string[],
+  shots: readonly ProductShot[],
+): PanelJob {
+  const aspect = resolveAspect(slotAspect(slot.slot, allowed), model)
+  const product = shots[slot.product - 1]
+  const image: MoodImage = {
+    id: randomUUID(),
+    model: model.id,
+    modelLabel: model.label,
+    title,
+    prompt,
+    status: 'processing',
+    fileName: null,
+    error: null,
+    kind: slot.kind === 'product' ? 'applied' : slot.kind,
+    aspect,
+    useLogo,
+    hero: slot.hero,
+    department: slot.department,
+    type,
+    slot: slot.slot,
+    ...(product && { productFileName: product.fileName }),
+  }
+  return { image, aspectRatio: aspect, useLogo }
+}

@@ -3,7 +3,7 @@ import { DEPARTMENTS } from '#shared/brand-departments.ts'
 import { selectedFontSet, setBody, setHeading } from '#shared/brand-fonts.ts'
 import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
 import { clipText } from '#shared/brand-text.ts'
-import { acceptedInspiration, type MoodImage } from '#shared/brands.ts'
+import { acceptedInspiration, type Brand, type MoodImage } from '#shared/brands.ts'
 import type { DirectionRun } from './desks.ts'
 import { joinBlocks } from './prompt-clauses.ts'
 
@@ -98,13 +98,12 @@ function otherSlots(
 export function brandFacts({ brand, plan }: DirectionRun): string {
   const { realism, localFlavour } = plan.classification ?? fallbackClassification()
   const [youngest, oldest] = brand.ageRange
-  const business = clipText(brand.companyDescription, BRAND_FACT_MAX_CHARS) || brand.brandContext
   const fonts = selectedFontSet(brand.fonts)
   const look = acceptedInspiration(brand)?.text
   const facts: [label: string, fact: string | null | undefined][] = [
     ['Name', brand.name],
     ['Language of every readable string', brand.language || 'the language of the brief'],
-    ['Business', business],
+    ['Business', businessFact(brand)],
     ['Audience', brand.targetAudience],
     ['Age range', `${youngest} to ${oldest >= 65 ? '65+' : oldest}`],
     ['Photographic register', realism],
@@ -123,6 +122,11 @@ export function brandFacts({ brand, plan }: DirectionRun): string {
     .filter(([, fact]) => fact?.trim())
     .map(([label, fact]) => `${label}: ${fact}`)
     .join('\n')
+}
+
+/** What the brand does, in the user's own words where there are any. */
+export function businessFact({ companyDescription, brandContext }: Brand): string {
+  return clipText(companyDescription, BRAND_FACT_MAX_CHARS) || (brandContext ?? '')
 }
 
 function fontFact(fonts: Parameters<typeof setHeading>[0]): string {

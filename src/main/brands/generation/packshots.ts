@@ -1,20 +1,88 @@
+import { randomUUID } from 'node:crypto'
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import { brandPaper } from '#shared/brand-colors.ts'
+import { namingLanguage } from '#shared/brand-text.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
 import { fallbackPatternObjects, patternObject, type PatternObject } from '#shared/pattern-objects.ts'
+import { type BrandPattern, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
 import { getBrand } from '../brand-store.ts'
 import type { PanelJob } from './board-batch.ts'
-import { notBuilt } from './not-built.ts'
+import { brandImageModels, resolveAspect } from './brand-image-models.ts'
 import { patternReferenceFile } from './pattern-references.ts'
+import { patternShotPlan } from './pattern-versions.ts'
 
 /** Two different objects that shall carry the brand's patterns. */
-export const packshotObjects: (
+export function packshotObjects(
   chosen: readonly string[] | null | undefined,
   world: string | null | undefined,
-) => [PatternObject, PatternObject] = notBuilt
+): [PatternObject, PatternObject] {
+  const fallback = fallbackPatternObjects(world)
+  const known = (chosen ?? []).map((id) => patternObject(id)).filter((object) => object !== null)
+  const [first = fallback[0]] = known
+  const second = [...known, ...fallback].find((object) => object !== first)
+  return [first, second ?? fallback[1]]
+}
 
 /** None when the brand kept no pattern. */
-export const buildPatternJobs: (brand: Brand, objects: readonly PatternObject[]) => Promise<PanelJob[]> =
-  notBuilt
+export async function buildPatternJobs(brand: Brand, objects: readonly PatternObject[]): Promise<PanelJob[]> {
+  return Promise.all(
+    patternShotPlan(brand).flatMap((pattern, index) => {
+      const object = objects[index] ?? objects[0]
+      return object ? [preparePackshot(brand, pattern, object)] : []
+    }),
+  )
+}
+
+async function preparePackshot(
+  brand: Brand,
+  pattern: BrandPattern,
+  object: PatternObject,
+): Promise<PanelJob> {
+  const reference = await patternReferenceFile(pattern, object).catch((error: unknown) => {
+    // It is tried again when the picture's turn comes.
+    console.error('[brand-patterns] reference:', error)
+    return null
+  })
+  const [model] = brandImageModels()
+  const aspect = resolveAspect('1:1', model)
+  const useLogo = brand.logoFileName !== null
+  const image: MoodImage = {
+    id: randomUUID(),
+    model: model.id,
+    modelLabel: model.label,
+    title: `${pattern.name} · ${object.name[namingLanguage(brand.language)]}`,
+    prompt: packshotPrompt(brand, pattern, object, useLogo),
+    status: 'processing',
+    fileName: null,
+    error: null,
+    kind: 'applied',
+    aspect,
+    useLogo,
+    purpose: 'pattern',
+    patternId: pattern.id,
+    objectId: object.id,
+    ...(reference && { patternReferenceFileName: reference }),
+  }
+  return { image, aspectRatio: aspect, useLogo }
+}
+
+export function packshotPrompt(
+  brand: Pick<Brand, 'colors'>,
+  { recipe }: Pick<BrandPattern, 'recipe'>,
+  { description, shot, surface }: PatternObject,
+  withLogo: boolean,
+): string {
+  const motifCm = Math.round(recipe.size * PATTERN_MM_PER_UNIT) / 10
+  return [
+    `A minimal studio packshot in the style of a clean product mock-up: ${description}; ${shot}.`,
+    `The object carries the brand's own repeat pattern from the pattern reference at its real scale: the printed surface is about ${Math.round(surface.w / 10)} × ${Math.round(surface.h / 10)} cm and each motif about ${motifCm} cm, so the repeat shows as often as it would in print.`,
+    `It stands on a seamless backdrop in a calm tone close to ${brandPaper(brand.colors ?? [])}, in soft diffused light with a gentle shadow: nothing but this one object, no props, no hands, no text.`,
+    withLogo
+      ? "The brand's logo appears once and small, where a real product would carry it: on a label, a tag, a lid or in a corner."
+      : 'There is no logo and no lettering anywhere.',
+    "The pattern in use is the subject: crisp, readable and filling the object's surface.",
+  ].join(' ')
+}
 
 /** The file with the packshot's pattern, drawn again when it is gone. Null when the brand no longer has the pattern. */
 export async function ensurePatternReference(brandId: string, image: MoodImage): Promise<string | null> {

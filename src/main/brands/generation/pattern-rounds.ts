@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
+import { namingLanguage } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
 import {
   PATTERN_PROPOSAL_COUNT,
@@ -45,7 +46,7 @@ async function writeRound(brandId: string, count: number): Promise<BrandPattern[
   assertRoomForPatterns(brand, count)
   const mark = await brandPatternMark(brand)
   const answer = parseJsonOrNull(await askForProposals(brand, mark !== null))
-  const language = /^(pl|pol)/i.test(brand.language ?? '') ? 'pl' : 'en'
+  const language = namingLanguage(brand.language)
   const round = sanitizePatternRound(answer, palette, mark !== null, randomInt(SEED_LIMIT), language)
   const proposals = newIdeasFirst(round.proposals, listBrandPatterns(brandId)).slice(0, count)
   const saved = savePatterns(
