@@ -1,27 +1,15 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import { readBrandEssenceCache } from '#main/brands/brand-caches.ts'
 import { currentBrandEssence, resolveBrandEssence } from '#main/brands/brand-essence.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import type { Brand } from '#shared/brands.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { readChatRequest } from '../../support/chat-requests.ts'
-import { migrateBrandStores } from '../../support/brands.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../support/brand-studio.ts'
 import { until } from '../../support/until.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
+const { openRouter, chats } = await openBrandStudio()
 
-const calls = () => openRouter.requestsTo(CHAT_ROUTE)
 const directionOf = async (brand: Brand) => {
   const answer = await resolveBrandEssence(brand)
   assert.ok(answer.ok, JSON.stringify(answer))
@@ -35,11 +23,11 @@ test('the essence is written once for a brand, whatever its name, until the bran
   assert.deepEqual(first, second)
   assert.ok(first.ok && first.logoFileName === 'logo.png')
   assert.match(first.essence, /^BRAND STYLE LAYER .*DIRECTION[^\n]*: Low sun, long shadows\.$/s)
-  assert.match(readChatRequest(calls()[0]!).user, /^Brand: Salt · Bakery\./)
+  assert.match(chats()[0]!.user, /^Brand: Salt · Bakery\./)
 
   const renamed = updateBrand(brand.id, { name: 'Pepper' })
   await resolveBrandEssence(renamed ?? brand)
-  assert.equal(calls().length, 1)
+  assert.equal(chats().length, 1)
   assert.equal(currentBrandEssence(brand.id), 'Low sun, long shadows.')
   updateBrand(brand.id, { industry: 'Brewery' })
   assert.equal(currentBrandEssence(brand.id), null)
@@ -56,7 +44,7 @@ test('a slow essence of an earlier state reaches its caller but is not stored', 
     return chatAnswer('Old look.')
   })
   const older = directionOf(brand)
-  await until(() => calls().length > 0)
+  await until(() => chats().length > 0)
   openRouter.answerOnce(CHAT_ROUTE, chatAnswer('New look.'))
   const changed = updateBrand(brand.id, { industry: 'Brewery' })
   assert.match((await directionOf(changed ?? brand)) ?? '', /New look\.$/)

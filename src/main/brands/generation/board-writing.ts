@@ -1,6 +1,7 @@
 import type { ChatAttachment } from '#main/core/chat-completion.ts'
 import { DEPARTMENT_ATTEMPTS } from '#shared/brand-departments.ts'
 import type { Brand } from '#shared/brands.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
 import { askConceptModel } from './concept-call.ts'
 
 const MAX_TOKENS = 8000
@@ -10,7 +11,7 @@ export interface WritingOrder {
   system: string
   user: string
   attachments?: ChatAttachment[]
-  logPrompt: string
+  logPrompt?: string
   taskLabel: string
   /** Opens the error of an order that no attempt could fill. */
   failure: string
@@ -24,29 +25,22 @@ export async function writeForBoard<T>(brand: Brand, order: WritingOrder, read: 
   let errors: readonly string[] = []
   for (let attempt = 1; attempt <= DEPARTMENT_ATTEMPTS; attempt += 1) {
     const answer = await ask(brand, order, errors)
-    const result = answer === NO_JSON ? { errors: ['The response was not valid JSON.'] } : read(answer)
+    const result = answer === null ? { errors: ['The response was not valid JSON.'] } : read(answer)
     if ('value' in result) return result.value
     errors = result.errors
   }
   throw new Error(`${order.failure}: ${errors.join(' ')}`)
 }
 
-const NO_JSON = Symbol('no JSON')
-
 async function ask(brand: Brand, order: WritingOrder, errors: readonly string[]): Promise<unknown> {
   const { user, failure: _failure, ...call } = order
   const complaint = errors.length > 0 ? `\n\nVALIDATION ERRORS (previous attempt):\n${errors.join('\n')}` : ''
-  try {
-    return await askConceptModel(brand, {
-      ...call,
-      user: user + complaint,
-      maxTokens: MAX_TOKENS,
-      timeoutMs: TIMEOUT_MS,
-      preferWeb: false,
-      untitled: 'Brand mood board',
-    })
-  } catch (error) {
-    if (error instanceof SyntaxError) return NO_JSON
-    throw error
-  }
+  const content = await askConceptModel(brand, {
+    ...call,
+    user: user + complaint,
+    maxTokens: MAX_TOKENS,
+    timeoutMs: TIMEOUT_MS,
+    untitled: 'Brand mood board',
+  })
+  return parseJsonOrNull(content)
 }

@@ -12,19 +12,20 @@ export interface ConceptCall extends BrandTextOptions {
   untitled: string
 }
 
-/** Asks the models for concepts about a brand. Answers the JSON that they wrote. */
+/** Asks the models for concepts about a brand. Answers what they wrote, which should be JSON. */
 export async function askConceptModel(
   brand: Pick<Brand, 'name'>,
   { untitled, ...options }: ConceptCall,
-): Promise<unknown> {
+): Promise<string> {
   const { content } = await runBrandTextCompletion({
     tier: 'tier_concept',
     responseFormat: { type: 'json_object' },
     maxTokens: BRAND_MAX_TOKENS,
     timeoutMs: BRAND_TIMEOUT_MS,
+    preferWeb: false,
     logPrompt: `${options.taskLabel}: ${brand.name || 'untitled'}`,
     recipeTitle: brand.name ? `Brand: ${brand.name}` : untitled,
     ...options,
   })
-  return JSON.parse(content)
+  return content
 }

@@ -39,7 +39,6 @@ export async function writeCreativePlatform(order: PlatformOrder): Promise<Board
       system: platformSystemPrompt(medium),
       user: platformUser(order),
       attachments,
-      logPrompt: `Brand creative platform: ${brand.name || 'untitled'}`,
       taskLabel: 'Brand creative platform',
       failure: 'Could not write the creative platform',
     },

@@ -23,7 +23,7 @@ export async function generateIdentityFoundation(
   rejectedPalettes: readonly (readonly BrandColor[])[] = [],
 ): Promise<GuidedIdentity> {
   const brand = await withPresentReferences(stored)
-  const answer = await askConceptModel(brand, {
+  const content = await askConceptModel(brand, {
     system: buildIdentitySystemPrompt(),
     user: buildUserPrompt(brand, null) + rejectedPalettesBlock(rejectedPalettes),
     attachments: inspirationAttachments(brand),
@@ -32,7 +32,7 @@ export async function generateIdentityFoundation(
     taskLabel: rejectedPalettes.length > 0 ? 'Brand palette reroll' : 'Brand identity',
     untitled: 'Brand identity',
   })
-  return readFoundation(answer, brand)
+  return readFoundation(JSON.parse(content), brand)
 }
 
 function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): string {

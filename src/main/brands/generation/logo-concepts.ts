@@ -42,14 +42,14 @@ export async function craftLogoConcepts(
     const brand = await withPresentReferences(stored)
     const steer = { ...wish, current: await withPresentFile(wish.current) }
     const palette = sanitizeBrandColors(brand.colors)
-    const answer = await askConceptModel(brand, {
+    const content = await askConceptModel(brand, {
       system: logoConceptSystemPrompt(count, interpretRequest),
       user: buildUserPrompt(brand, palette.length > 0 ? palette : null, true) + logoSteerBlock(steer),
       attachments: [...inspirationAttachments(brand), ...currentLogoAttachment(steer)],
-      preferWeb: false,
       taskLabel: 'Brand logo concept',
       untitled: 'Brand logo',
     })
+    const answer: unknown = JSON.parse(content)
     const answered = count === 1 ? [answer] : isRecord(answer) ? answer['concepts'] : null
     return (Array.isArray(answered) ? answered : [])
       .map(readConcept)

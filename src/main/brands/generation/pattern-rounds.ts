@@ -1,5 +1,4 @@
 import { randomInt } from 'node:crypto'
-import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { namingLanguage } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
@@ -14,6 +13,7 @@ import { parseJsonOrNull } from '#shared/records.ts'
 import { listBrandPatterns, setBrandPatternAssessment } from '../brand-patterns.ts'
 import { foundBrand } from '../brand-requests.ts'
 import { getBrand } from '../brand-store.ts'
+import { askConceptModel } from './concept-call.ts'
 import { brandPatternMark } from './pattern-mark.ts'
 import { patternRequest, SYSTEM_PROMPT } from './pattern-prompt.ts'
 import { assertRoomForPatterns, savePatterns, SEED_LIMIT } from './pattern-versions.ts'
@@ -69,20 +69,15 @@ async function writeRound(brandId: string, count: number): Promise<BrandPattern[
   return saved
 }
 
-async function askForProposals(brand: Brand, hasMark: boolean): Promise<string> {
-  const { content } = await runBrandTextCompletion({
+function askForProposals(brand: Brand, hasMark: boolean): Promise<string> {
+  return askConceptModel(brand, {
     system: SYSTEM_PROMPT,
     user: patternRequest(brand, hasMark),
-    tier: 'tier_concept',
-    responseFormat: { type: 'json_object' },
     maxTokens: ROUND_MAX_TOKENS,
     timeoutMs: ROUND_TIMEOUT_MS,
-    preferWeb: false,
-    logPrompt: `Brand patterns: ${brand.name || 'untitled'}`,
-    recipeTitle: brand.name ? `Brand: ${brand.name}` : 'Brand patterns',
     taskLabel: 'Brand patterns',
+    untitled: 'Brand patterns',
   })
-  return content
 }
 
 /** What the brand has already comes last. */

@@ -1,24 +1,11 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import { type PlatformOrder, writeCreativePlatform } from '#main/brands/generation/creative-platform.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { directionRun } from '../../../support/direction-run.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
-
-const calls = () => openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+const { openRouter, chats } = await openBrandStudio()
 
 function order(changes: Partial<PlatformOrder> = {}): PlatformOrder {
   const { brand, plan, medium } = directionRun({ classification: null })
@@ -41,7 +28,7 @@ test('the board is described to the art director, and only colours of the palett
     ['Bread by the hour', 'A straight edge of flour', 'Fern #14532D on walls'],
   )
   assert.equal(
-    calls()[0]?.user,
+    chats()[0]?.user,
     [
       'BRAND DATA:\nBrand name: Salt\n\nBRAND STYLE LAYER (sent to every image model):\nSTYLE\n\nBOARD PLAN:',
       'Classification unavailable; generic board.',
@@ -60,7 +47,7 @@ test('a brand that draws needs its whole illustration system', async () => {
     message: 'Could not write the creative platform: illustrationSystem is missing or has an empty field.',
   })
   assert.match(
-    calls()[1]?.user ?? '',
+    chats()[1]?.user ?? '',
     /\n\nVALIDATION ERRORS \(previous attempt\):\ncreativePlatform is missing centralIdea, signatureDevice or colorLogic\.$/,
   )
 })
@@ -70,16 +57,16 @@ test('later batches keep the platform, unless the brand has begun to draw', asyn
   const stored = { ...brand, creativePlatform }
   const kept = await writeCreativePlatform(order({ brand: stored, reuse: true }))
   assert.equal(kept.creativePlatform, creativePlatform)
-  assert.equal(calls().length, 0)
+  assert.equal(chats().length, 0)
   const drawn = await writeCreativePlatform(
     order({ brand: stored, reuse: true, medium: { mode: 'illustration-led', level: 80, note: '' } }),
   )
   assert.ok(drawn.illustrationSystem)
-  assert.equal(calls().length, 1)
+  assert.equal(chats().length, 1)
 })
 
 test('a call that fails is not repeated', async () => {
   openRouter.answerOnce(CHAT_ROUTE, { status: 402, body: { error: { message: 'Insufficient credits' } } })
   await assert.rejects(writeCreativePlatform(order()), /credits/i)
-  assert.equal(calls().length, 1)
+  assert.equal(chats().length, 1)
 })

@@ -1,25 +1,12 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import { runDepartments, writeSlots } from '#main/brands/generation/desks.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { directionRun } from '../../../support/direction-run.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
-
-const calls = () => openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+const { openRouter, chats } = await openBrandStudio()
 
 test('every slot of a board gets a prompt of its own, in board order, with one call to each desk', async () => {
   const run = directionRun({ classification: { world: 'food_drink', peopleLevel: 'hero' } })
@@ -30,7 +17,7 @@ test('every slot of a board gets a prompt of its own, in board order, with one c
   )
   assert.equal(new Set(directions.map(({ prompt }) => prompt)).size, 12)
   const desks = new Set(run.plan.slots.map(({ department }) => department))
-  assert.equal(calls().length, desks.size)
+  assert.equal(chats().length, desks.size)
 })
 
 test('a desk learns what was wrong with its answer, and a second bad answer is an error', async () => {
@@ -40,7 +27,7 @@ test('a desk learns what was wrong with its answer, and a second bad answer is a
   openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ prompts: [{ slot: 1, prompt: 'Bread.' }] }))
   const [direction] = await writeSlots(run, slot.department, [slot], 'REWRITE slot 1.')
   assert.equal(direction?.slot, slot)
-  const [first, second] = calls()
+  const [first, second] = chats()
   assert.match(first?.user ?? '', /\n\nREWRITE slot 1\.$/)
   assert.match(
     second?.user ?? '',
@@ -67,7 +54,7 @@ test('more desks than a board may ask are folded into the wild card', async () =
   }))
   run.plan.slots = slots
   assert.equal((await runDepartments(run)).length, 10)
-  assert.equal(calls().length, 8)
+  assert.equal(chats().length, 8)
   assert.deepEqual(
     slots
       .filter(({ flags }) => flags.length > 0)

@@ -1,23 +1,12 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { generateIdentityFoundation } from '#main/brands/generation/identity.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import type { Brand } from '#shared/brands.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
+const { openRouter, chats } = await openBrandStudio()
 
 function addBrand(changes: Parameters<typeof updateBrand>[1] = {}): Brand {
   const { id } = createBrand({ name: 'Salt', companyDescription: 'We bake.' })
@@ -85,7 +74,7 @@ test('a new proposal differs from the palettes that were turned down', async () 
   const { colors } = await generateIdentityFoundation(brand)
   const other = await generateIdentityFoundation(brand, [colors])
   assert.equal(new Set([...colors, ...other.colors].map(({ hex }) => hex)).size, 8)
-  const [first, second] = openRouter.requestsTo(CHAT_ROUTE).map((request) => readChatRequest(request).user)
+  const [first, second] = chats().map(({ user }) => user)
   const rejected = colors.map(({ hex }) => hex).join(', ')
   assert.equal(
     second,

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import sharp from 'sharp'
 import { insertBrandPatterns, writeBrandPatternMark } from '#main/brands/brand-patterns.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
@@ -14,28 +14,15 @@ import {
   patternShotPlan,
   selectBrandPatterns,
 } from '#main/brands/generation/pattern-versions.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { migrateMediaTags } from '#main/media/media-tags.ts'
 import type { Brand } from '#shared/brands.ts'
 import { patternObject } from '#shared/pattern-objects.ts'
 import type { PatternRecipe } from '#shared/pattern-recipes.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores, moodImage } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { moodImage } from '../../../support/brands.ts'
 
-const { openRouter, userData, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-migrateMediaTags()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
+const { openRouter, userData, chats } = await openBrandStudio()
 
-const calls = () => openRouter.requestsTo(CHAT_ROUTE)
 const current = ({ id }: Brand) => getBrand(id) ?? assert.fail('the brand is gone')
 const dots = {
   motif: 'dots',
@@ -82,7 +69,7 @@ test('a round stores three patterns in the colours of the brand, and what the mo
     suggestBrandPatterns(brand.id),
     suggestBrandPatterns(brand.id, 1),
   ])
-  assert.equal(calls().length, 1)
+  assert.equal(chats().length, 1)
   assert.deepEqual(first, second)
   const { patterns, patternAssessment } = current(brand)
   assert.deepEqual(patterns, first)
@@ -95,14 +82,14 @@ test('a round stores three patterns in the colours of the brand, and what the mo
     ],
   )
   assert.equal(patternAssessment?.verdict, 'yes')
-  const { user } = readChatRequest(calls()[0]!)
+  const { user } = chats()[0]!
   assert.match(user, /^Personality axes \(raw\): Traditional 0 \.\. Innovative 100: 50; Playful 0/m)
   assert.match(user, /^Language: pl$/m)
   assert.match(user, /^- Fern \(dominant\): 100 #e8eeea, .*, 900 #\w{6}$/m)
   assert.match(user, /the user's own references\):\n- Loaves on a shelf$/)
 
   await suggestBrandPatterns(brand.id)
-  assert.match(readChatRequest(calls()[1]!).user, /^- Seed Rows: dashes, brick, size 28, #e8eeea #\w{6}$/m)
+  assert.match(chats()[1]!.user, /^- Seed Rows: dashes, brick, size 28, #e8eeea #\w{6}$/m)
 })
 
 test('a useless answer still gives patterns, and what cannot be stored is not paid for', async () => {
@@ -123,7 +110,7 @@ test('a useless answer still gives patterns, and what cannot be stored is not pa
   await assert.rejects(suggestBrandPatterns(createBrand({ name: 'New' }).id), {
     message: 'The brand has no palette yet.',
   })
-  assert.equal(calls().length, 0)
+  assert.equal(chats().length, 0)
   await suggestBrandPatterns(full.id, 1)
   assert.equal(current(full).patterns.length, 60)
   assert.throws(() => createBrandPattern(full.id, dots, 'One more'), tooMany)
