@@ -71,6 +71,7 @@ export function insertBrandFromSnapshot(
       ...given,
       name: uniqueBrandName(`${name} ${nameSuffix}`.trim()),
       productFileNames: productFileNames(given['productShots']),
+      archetypeScores: hasOnlyRecords(given['archetypeScores']) ? given['archetypeScores'] : undefined,
     }),
     pattern_mode: PATTERN_MODES.find((mode) => mode === given['patternMode']) ?? null,
     logo_idea: trimmedText(given['logoIdea']),
@@ -118,6 +119,10 @@ export function uniqueBrandName(base: string): string {
 /** Nothing is running on a brand that has just arrived. */
 function settledStatus(value: unknown): string | null {
   return ['done', 'draft', 'error'].find((status) => status === trimmedText(value)) ?? null
+}
+
+function hasOnlyRecords(value: unknown): boolean {
+  return Array.isArray(value) && value.every(isRecord)
 }
 
 function productFileNames(shots: unknown): string[] {

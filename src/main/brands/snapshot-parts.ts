@@ -46,7 +46,7 @@ export function readSnapshotPatterns(
       why: text(entry['why']).slice(0, 240),
       use: oneOf(entry['use'], PATTERN_USES, 'print'),
       recipe,
-      generatorVersion: Number.isInteger(generatorVersion)
+      generatorVersion: Number.isSafeInteger(generatorVersion)
         ? Number(generatorVersion)
         : PATTERN_GENERATOR_VERSION,
     })
@@ -131,9 +131,12 @@ export function readSnapshotAssessment(value: unknown, now: number): PatternAsse
   }
 }
 
+/** Beyond it no date exists, and the database can't give the number back. */
+const LATEST_TIME = 8.64e15
+
 export function readSnapshotTime(value: unknown, now: number): number {
   const time = value == null || value === '' ? Number.NaN : Number(value)
-  return Number.isFinite(time) ? time : now
+  return Math.abs(time) <= LATEST_TIME ? time : now
 }
 
 function records(value: unknown, entriesRead?: number): Record<string, unknown>[] {

@@ -97,5 +97,11 @@ test('whatever a pack holds is repaired or dropped', () => {
     { id: 'a', ...blank, status: 'completed', fileName: 'a.png', error: null, purpose: 'pattern' },
     { id: 'b', ...blank, status: 'failed', fileName: null, error: 'Image missing from the imported pack.' },
   ])
+  const beyondNumbers = { createdAt: 1e18, patterns: [{ ...pattern, generatorVersion: 1e18 }] }
+  const salvaged = insertBrandFromSnapshot({ name: 'Chili', archetypeScores: [null], ...beyondNumbers })
+  assert.deepEqual(
+    [salvaged.createdAt, salvaged.patterns.length, salvaged.archetypeScores?.length],
+    [salvaged.updatedAt, 1, 12],
+  )
   assert.throws(() => insertBrandFromSnapshot({ name: ' ' }), /^Error: Brand pack has no brand name\.$/)
 })
