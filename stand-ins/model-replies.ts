@@ -1,5 +1,6 @@
 import { replyAsArtDirector, replyAsDesk } from './board-replies.ts'
 import { replyAsBrandStrategist } from './brand-replies.ts'
+import { replyAsLogoDesigner } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 export interface ChatRequest {
@@ -129,24 +130,6 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string, system: strin
     reply: replyAsBrandStrategist,
   },
 ]
-
-function replyAsLogoDesigner(_user: string, system: string): string {
-  const concepts = [
-    {
-      logoIdea: 'Three stacked waves of even stroke weight inside an open circle.',
-      logoSummary: 'Calm and steady.',
-    },
-    {
-      logoIdea: 'Two plain letters that share one upright stem.',
-      logoSummary: 'A bond between maker and guest.',
-    },
-    {
-      logoIdea: 'A round loaf seen from above, cut once from edge to edge.',
-      logoSummary: 'Made by hand, ready to share.',
-    },
-  ]
-  return JSON.stringify(system.includes('"concepts"') ? { concepts } : { ...concepts[0], intent: 'refine' })
-}
 
 export function replyToChat(request: ChatRequest): string {
   const system = textOf(request, 'system')

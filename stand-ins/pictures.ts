@@ -1,4 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
+import { drawMark } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 /** The members of an images request that the drawing follows. */
@@ -22,11 +23,17 @@ const LONG_SIDE: Record<string, number> = { '1K': 1024, '2K': 2048, '4K': 4096 }
 /** Each request for the same prompt gets another picture, as a real model would give. */
 let drawn = 0
 
-/** A picture of the asked shape, format and background. Vector models answer with a two-tone mark. */
+/** A picture of the asked shape, format and background. Vector models answer with a logo. */
 export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer> {
   drawn += 1
   const chance = seeded(`${drawn} ${request.prompt}`)
-  if (/vector/i.test(request.model)) return answer(Buffer.from(drawMark(chance)), 'image/svg+xml')
+  if (/vector/i.test(request.model)) {
+    const mark = drawMark(request.prompt, chance)
+    const drawing = Buffer.from(mark.svg)
+    return mark.isPicture
+      ? answer(await sharp(drawing).png().toBuffer(), 'image/png')
+      : answer(drawing, 'image/svg+xml')
+  }
   const { width, height } = pictureSize(request)
   const picture = await paint(request, { width, height }, chance)
   if (request.output_format === 'jpeg') {
@@ -115,19 +122,6 @@ function drawSubject({ width, height }: Size, chance: Seeded): string {
   const scale = (Math.min(width, height) / 200) * chance.between(0.8, 1.05)
   const turn = chance.between(-6, 6).toFixed(1)
   return `<g transform="translate(${width / 2} ${height * 0.54}) scale(${scale.toFixed(2)}) rotate(${turn})">${shape}</g>`
-}
-
-/** A plain mark, black on white. */
-function drawMark(chance: Seeded): string {
-  const mark = chance.pick([
-    '<circle cx="256" cy="256" r="170"/><path d="M256 86a170 170 0 0 1 0 340z" fill="#fff"/>',
-    '<path d="M96 400 256 96l160 304h-84L256 250l-76 150z"/>',
-    '<path d="M116 116h130v130H116zM266 116h130v130H266zM116 266h130v130H116z"/><circle cx="331" cy="331" r="65"/>',
-    '<path d="M256 90c90 80 140 150 140 210a140 140 0 0 1-280 0c0-60 50-130 140-210z"/><circle cx="256" cy="310" r="56" fill="#fff"/>',
-    '<path d="M106 146h300v60H106zM106 226h220v60H106zM106 306h140v60H106z"/>',
-  ])
-  const turn = chance.pick([0, 0, 90, 180])
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512" width="512" height="512"><rect width="512" height="512" fill="#ffffff"/><g fill="#000000" transform="rotate(${turn} 256 256)">${mark}</g></svg>`
 }
 
 function fill({ width, height }: Size, color: string): string {
