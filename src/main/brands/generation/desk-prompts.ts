@@ -114,7 +114,7 @@ const PEOPLE_RULES = ruleBlock('PEOPLE:', [
   'Bodies are complete and connected. Crop them at natural lines such as waist or chest, never at a joint. No hand or arm comes out of a wall or of the edge of the frame, and nobody has more than two hands.',
   'Prefer a person who can be read to a fragment of one.',
   'Cast from the audience, age range and language in BRAND FACTS. Most people are in the middle of the age range and nobody is older than its top end: no grey hair and no deep lines, unless the range reaches 55. Vary looks, builds and dress.',
-  'People look like customers who use the product, not like models who present it.',
+  'People look like customers who use the product, or like those who really do the work, never like models who present it.',
   '"people: hands" in a slot means hands and forearms with the body behind them, and no faces. "people: none" means no person and no part of a body.',
 ])
 
@@ -197,7 +197,7 @@ const REQUEST_RULES = ruleBlock('USER REQUEST:', [
 
 export function commonRules(): string {
   return ruleBlock('EVERY PROMPT:', [
-    'Write one prompt for each of YOUR SLOTS and honour its whole line: kind, aspect, logo permission, product and people.',
+    'Write one prompt for each of YOUR SLOTS and honour its whole line: kind, aspect, logo permission, product, people and flags.',
     'An identity image is a designed piece in which the brand leads. An applied image shows the brand at work in a real scene. A clean image shows its world without any readable brand.',
     'Compose for the aspect: 1:1 is square, 2:3 portrait, 3:2 landscape.',
     'The board hero carries the central idea.',

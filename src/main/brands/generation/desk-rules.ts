@@ -9,6 +9,7 @@ export const DEPARTMENT_RULES: Readonly<Record<DepartmentCode, readonly string[]
     'The name and its type carry the frame; everything else makes room for them.',
     "Take the letterforms from the platform's typography role: weight, width, contrast, spacing, the shape of a terminal. Never write a font name.",
     'Flat fields of palette colour do real work: they cut the frame, hold the name or push it forward.',
+    'Where the letters themselves are the picture, huge, cropped or repeated, typeset the name and set `useLogo` to false.',
     'No manifestos, word lists, quote cards or type specimens. One short line at most.',
     "The result reads like a page of a top studio's case study, without construction grids and without callouts.",
     'Type is the subject here. A box with a logo on it belongs to the packaging desk.',
@@ -53,6 +54,7 @@ export const DEPARTMENT_RULES: Readonly<Record<DepartmentCode, readonly string[]
   I: [
     'The product stands alone on a styled set, under one light whose direction you name.',
     'It fills a real share of the frame.',
+    'A brand without product photos shows what BRAND FACTS say it sells, plain and without print.',
     'Use few props, each with a reason to be there.',
     'A clean packshot has no text and no logo, and its prompt ends with the sentence for clean prompts.',
   ],
@@ -65,7 +67,7 @@ export const DEPARTMENT_RULES: Readonly<Record<DepartmentCode, readonly string[]
   K: [
     'Show the product or the tool of the service in use, in the middle of the gesture: begun and not yet finished.',
     'It is the sharpest subject, and its size is believable beside hand, table or street.',
-    'Slots flagged `hands-only` show hands and forearms, no faces.',
+    'Slots flagged `hands-only` show hands and forearms, no faces. Slots flagged `animals` may show the animal that the offer is for.',
   ],
   L: [
     'Show real people who behave instead of posing. Even a portrait catches somebody in a thought.',
