@@ -55,15 +55,32 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   if (request.background === 'transparent') return sharp(svg(size, subject))
   const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
   if (keyed) return sharp(svg(size, `${fill(size, keyed)}${subject}`))
-  const reference = request.input_references?.[0]?.image_url.url
+  const references = (request.input_references ?? []).map(({ image_url: { url } }) => url)
+  const [reference] = references
+  if (/^INPUT REFERENCE 1 /m.test(request.prompt)) return putIntoScene(references, size, chance)
   if (reference) return repaint(reference, size, chance)
   return sharp(svg(size, drawScene(size, chance) + subject))
 }
 
+/** References that shall appear in the picture stand side by side before the hills. */
+async function putIntoScene(dataUrls: readonly string[], size: Size, chance: Seeded): Promise<Sharp> {
+  const side = Math.round(Math.min(size.height * 0.6, (size.width * 0.8) / dataUrls.length))
+  const gap = (size.width - side * dataUrls.length) / (dataUrls.length + 1)
+  const things = dataUrls.map(async (dataUrl, index) => ({
+    input: await sharp(bytesOf(dataUrl))
+      .rotate()
+      .resize({ width: side, height: side, fit: 'cover' })
+      .png()
+      .toBuffer(),
+    left: Math.round(gap + index * (side + gap)),
+    top: Math.round(size.height * 0.9 - side),
+  }))
+  return sharp(svg(size, drawScene(size, chance))).composite(await Promise.all(things))
+}
+
 /** With references the picture resembles the first one, so that an edit looks like an edit. */
 async function repaint(dataUrl: string, size: Size, chance: Seeded): Promise<Sharp> {
-  const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
-  const base = await sharp(bytes)
+  const base = await sharp(bytesOf(dataUrl))
     .rotate()
     .resize({ ...size, fit: 'cover' })
     .flatten({ background: '#ffffff' })
@@ -74,6 +91,10 @@ async function repaint(dataUrl: string, size: Size, chance: Seeded): Promise<Sha
   const light = `<radialGradient id="light"><stop stop-color="#fff" stop-opacity=".55"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></radialGradient>
     <circle cx="${chance.number() * width}" cy="${chance.number() * height * 0.5}" r="${width * 0.35}" fill="url(#light)"/>`
   return sharp(base).composite([{ input: svg(size, light) }])
+}
+
+function bytesOf(dataUrl: string): Buffer {
+  return Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
 }
 
 function pictureSize(request: PictureRequest): Size {

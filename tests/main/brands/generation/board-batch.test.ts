@@ -1,0 +1,166 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, mock, test } from 'node:test'
+import sharp from 'sharp'
+import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { writePlannedBatch } from '#main/brands/generation/board-batch.ts'
+import { runPanelJob } from '#main/brands/generation/image-panel.ts'
+import { buildPatternJobs, packshotObjects } from '#main/brands/generation/packshots.ts'
+import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
+import { writeProductAnalysis } from '#main/brands/product-shots.ts'
+import { getDatabase } from '#main/core/database.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { savePreparedBrandLogoSvg } from '#main/media/brand-logos.ts'
+import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
+import type { Brand } from '#shared/brands.ts'
+import { replyToChat } from '#stand-ins/model-replies.ts'
+import {
+  CHAT_ROUTE,
+  chatAnswer,
+  decisionAnswer,
+  DECISIONS_ROUTE,
+  STAND_IN_KEY,
+} from '#stand-ins/openrouter.ts'
+import type { Answer } from '#stand-ins/stand-in.ts'
+import { migrateBrandStores } from '../../../support/brands.ts'
+import { readChatRequest } from '../../../support/chat-requests.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
+
+const IMAGES_ROUTE = 'POST /api/v1/images'
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+migrateMediaTags()
+
+const MARK = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 90"><path d="M9 9h72v72H9z"/></svg>'
+let logoFileName: string
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+  for (const channel of ['warn', 'error'] as const) mock.method(console, channel, () => {})
+  const logo = await savePreparedBrandLogoSvg(MARK)
+  assert.ok(logo.ok)
+  logoFileName = logo.fileName
+  const jar = sharp({ create: { width: 40, height: 30, channels: 3, background: '#00ff00' } })
+  await writeGeneratedMediaFile('jar.png', await jar.png().toBuffer())
+  writeProductAnalysis('jar.png', { name: 'Jar', description: 'A jar', modelId: 'maker/model', version: 2 })
+})
+/** A brand with a logo, a product photo and a kept pattern. */
+function furnishedBrand(): Brand {
+  const { id } = createBrand({ name: 'Salt', productFileNames: ['jar.png'] })
+  const colors = [{ hex: '#14532d', name: 'Fern', role: 'dominant' as const }]
+  updateBrand(id, { logoFileName, colors, language: 'Polski' })
+  const recipe = { motif: 'dots', size: 40, gap: 1, background: '#14532d', colors: ['#ffffff'] }
+  selectBrandPatterns(id, [createBrandPattern(id, recipe, 'Crumbs').id])
+  return getBrand(id) ?? assert.fail('no brand')
+}
+
+const batch = { slotCount: 12, request: null, styleLayer: 'BRAND STYLE LAYER' }
+
+test('a build plans its board and one packshot on each of two objects', async () => {
+  const { id } = furnishedBrand()
+  openRouter.answerOnce(
+    DECISIONS_ROUTE,
+    decisionAnswer({ world: { choice: 'packaged_product' }, patternObject: { choice: 'can' } }),
+  )
+  openRouter.answerOnce(DECISIONS_ROUTE, { status: 500, body: {} })
+  const { jobs, plan, directions } = await writePlannedBatch({ ...batch, brandId: id, purpose: 'build' })
+  const images = jobs.map(({ image }) => image)
+  assert.deepEqual(
+    images.slice(0, 12).map(({ slot, prompt }) => [slot, prompt]),
+    directions.map(({ prompt }, index) => [index + 1, prompt]),
+  )
+  assert.deepEqual(
+    images.slice(12).map(({ title, objectId }) => [title, objectId]),
+    [
+      ['Crumbs · Puszka', 'can'],
+      ['Crumbs · Pudełko prezentowe', 'gift_box'],
+    ],
+  )
+  const products = images.filter((_image, index) => plan.slots[index]?.kind === 'product')
+  assert.ok(products.length > 0)
+  for (const { kind, productFileName, useLogo } of products) {
+    assert.deepEqual([kind, productFileName, useLogo], ['applied', 'jar.png', false])
+  }
+  // The gate could not be asked, which the stored plan tells.
+  const stored = getBrand(id)?.boardPlan?.slots.map(({ flags }) => flags.at(-1))
+  assert.deepEqual(new Set(stored), new Set(['ungated']))
+})
+
+test('a wish for the logo puts it into every picture that may show it', async () => {
+  openRouter.answer(CHAT_ROUTE, (request) => {
+    const { system, user } = readChatRequest(request)
+    const reply = replyToChat({
+      model: '',
+      messages: [
+        { role: 'system', content: system },
+        { role: 'user', content: user },
+      ],
+    })
+    return chatAnswer(reply.replaceAll('"useLogo":true', '"useLogo":false'))
+  })
+  for (const wantsLogo of [0.1, 0.9]) {
+    const { id } = furnishedBrand()
+    openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'place' } }))
+    const wish = { count: { score: 3 }, dept_D: { score: 3 }, wantsLogo: { noul: wantsLogo } }
+    openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer(wish))
+    const request = 'Our signs in the street'
+    const { jobs, plan } = await writePlannedBatch({ ...batch, brandId: id, purpose: 'request', request })
+    assert.ok(plan.slots.some(({ useLogoAllowed }) => useLogoAllowed))
+    assert.deepEqual(
+      jobs.map(({ useLogo }) => useLogo),
+      plan.slots.map(({ useLogoAllowed }) => useLogoAllowed && wantsLogo > 0.5),
+    )
+  }
+})
+
+/** One packshot, drawn with the first model's answer. */
+async function drawPackshot(
+  answer: Answer | null,
+  beforehand: (brand: Brand, reference: string) => void = () => {},
+) {
+  const brand = furnishedBrand()
+  const [job] = await buildPatternJobs(brand, packshotObjects(['can'], null))
+  assert.ok(job)
+  prependBrandMoodImages(brand.id, [job.image])
+  beforehand(brand, job.image.patternReferenceFileName ?? '')
+  openRouter.requests.length = 0
+  if (answer) openRouter.answerOnce(IMAGES_ROUTE, answer)
+  await runPanelJob({ id: brand.id, name: 'Salt', styleLayer: '' }, job, logoFileName)
+  const [image] = getBrand(brand.id)?.moodImages ?? []
+  const models = openRouter.requestsTo(IMAGES_ROUTE).map(({ json }) => (json as { model: string }).model)
+  return { image, models, reference: job.image.patternReferenceFileName }
+}
+
+test('a packshot moves to the next model, unless the first may have been paid or could not be', async () => {
+  const [first, second] = ['openai/gpt-image-2', 'google/gemini-3.1-flash-image']
+  const cases: [Answer, string[], string][] = [
+    [{ status: 500, body: { error: { message: 'On fire' } } }, [first, second], 'completed'],
+    [{ hangUp: true }, [first], 'failed'],
+    [{ status: 402, body: { error: { message: 'Insufficient credits' } } }, [first], 'failed'],
+  ]
+  for (const [answer, tried, status] of cases) {
+    const { image, models, reference } = await drawPackshot(answer)
+    assert.deepEqual([models, image?.status, image?.model], [tried, status, tried.at(-1)])
+    assert.deepEqual(image?.referenceFileNames, [reference, logoFileName])
+  }
+})
+
+test('the pattern of a packshot is drawn again when its file is gone, as long as the brand has it', async () => {
+  const removeFile = (_brand: Brand, reference: string) => rmSync(join(getMediaDirectory(), reference))
+  const again = await drawPackshot(null, removeFile)
+  assert.deepEqual(
+    [again.image?.status, again.image?.referenceFileNames],
+    ['completed', [again.reference, logoFileName]],
+  )
+  const gone = await drawPackshot(null, (brand, reference) => {
+    removeFile(brand, reference)
+    getDatabase().prepare('DELETE FROM brand_patterns WHERE brand_id = ?').run(brand.id)
+  })
+  assert.deepEqual(
+    [gone.image?.error, gone.models],
+    ['The pattern of this packshot is no longer available.', []],
+  )
+})
