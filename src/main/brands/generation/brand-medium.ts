@@ -1,1 +1,0 @@
-export { type BrandMedium, brandMedium } from '#shared/brand-medium.ts'
