@@ -12,6 +12,7 @@ import {
   adminBrandImageModel,
   type BrandImageModel,
   brandImageModels,
+  enabledBrandImageModel,
   resolveAspect,
 } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
@@ -113,14 +114,12 @@ function resolveRedoModel(image: MoodImage, modelId: string | null = null): Bran
   return model
 }
 
-/** A picture may stay on a model that was switched off since; no other picture may move there. */
+/** Whoever asks for a picture's own model gets it, also when it was switched off since. */
 function findRedoModel(image: MoodImage, modelId: string | null): BrandImageModel | null {
-  if (modelId !== null && modelId !== image.model) {
-    return getAdminModelById(modelId)?.isEnabled ? adminBrandImageModel(modelId) : null
-  }
+  if (modelId === image.model) return adminBrandImageModel(modelId)
+  if (modelId !== null) return enabledBrandImageModel(modelId)
   const pool = brandImageModels()
-  const own = pool.find(({ id }) => id === image.model) ?? adminBrandImageModel(image.model)
-  return own ?? (modelId === null ? (pool[0] ?? null) : null)
+  return pool.find(({ id }) => id === image.model) ?? enabledBrandImageModel(image.model) ?? pool[0]
 }
 
 /** The same picture once more, with the brand's logo and the references as they are now. */

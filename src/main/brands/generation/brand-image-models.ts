@@ -45,6 +45,10 @@ export function adminBrandImageModel(id: string): BrandImageModel | null {
   return readCatalogue((models) => models.filter((model) => model.id === id))[0] ?? null
 }
 
+export function enabledBrandImageModel(id: string): BrandImageModel | null {
+  return readCatalogue((models) => models.filter((model) => model.id === id && model.isEnabled))[0] ?? null
+}
+
 export function brandPatternShotModelId(): string {
   return brandImageModels()[0].id
 }

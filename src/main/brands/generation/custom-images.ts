@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
-import { getAdminModelById } from '#main/core/admin-models.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
@@ -11,7 +10,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
-import { adminBrandImageModel, type BrandImageModel, resolveAspect } from './brand-image-models.ts'
+import { enabledBrandImageModel, resolveAspect } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runImagePanel } from './image-panel.ts'
 
@@ -48,7 +47,7 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
   if (!prompt) throw new Error('Write what you want to generate.')
   const count = Math.floor(request.generations)
   if (!(count >= 1 && count <= MAX_GENERATION_COUNT)) throw new Error('Choose between 1 and 8 images.')
-  const model = offeredModel(request.modelId)
+  const model = enabledBrandImageModel(request.modelId)
   if (!model) throw new Error('That image model is not available.')
   const aspect = resolveAspect(request.aspectRatio, model)
   const { useLogo, referenceFileNames } = orderReferences(brand, request.referenceFileNames)
@@ -81,10 +80,6 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
       ...(quality && { quality }),
     },
   }
-}
-
-function offeredModel(id: string): BrandImageModel | null {
-  return getAdminModelById(id)?.isEnabled ? adminBrandImageModel(id) : null
 }
 
 /** The image models are told that the brand's logo comes first. */

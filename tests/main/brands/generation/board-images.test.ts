@@ -1,0 +1,182 @@
+import assert from 'node:assert/strict'
+import { after, before, beforeEach, mock, test } from 'node:test'
+import sharp from 'sharp'
+import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import {
+  brandMoodImageRedoPriceCents,
+  regenerateBrandImages,
+  regenerateBrandMoodImage,
+} from '#main/brands/generation/board-redo.ts'
+import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
+import { setAdminModelEnabled } from '#main/core/admin-models.ts'
+import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import type { Brand, MoodImage } from '#shared/brands.ts'
+import { CHAT_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { migrateBrandStores, moodImage } from '../../../support/brands.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
+import { until } from '../../../support/until.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migrateBrandStores()
+
+const [GEMINI, GPT, SEEDREAM] = [
+  'google/gemini-3.1-flash-image',
+  'openai/gpt-image-2',
+  'bytedance/seedream-5',
+]
+const IMAGES_ROUTE = 'POST /api/v1/images'
+
+before(async () => {
+  await addOpenRouterKey(STAND_IN_KEY)
+  const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
+  const bytes = await image.png().toBuffer()
+  for (const name of ['logo', 'new-logo', 'chair', 'lamp'])
+    await writeGeneratedMediaFile(`${name}.png`, bytes)
+})
+beforeEach(() => {
+  openRouter.requests.length = 0
+  mock.method(console, 'error', () => {})
+})
+
+/** A brand whose board is finished. */
+function brandWithBoard(images: readonly MoodImage[]): Brand {
+  const { id } = createBrand({ name: 'Salt', logoFileName: 'logo.png' })
+  setBrandStatus(id, 'done')
+  const brand = updateBrand(id, { moodImages: [...images] })
+  assert.ok(brand)
+  return brand
+}
+
+const board = (id: string) => getBrand(id)?.moodImages ?? []
+const settled = (id: string) =>
+  until(() => getBrand(id)?.status === 'done' || getBrand(id)?.status === 'error')
+
+const order = (changes: Partial<BrandCustomImagesRequest> = {}): BrandCustomImagesRequest => ({
+  prompt: ' A salt cellar\n on   a windowsill ',
+  modelId: GEMINI,
+  aspectRatio: '1:1',
+  generations: 2,
+  referenceFileNames: [],
+  ...changes,
+})
+
+test('pictures from a prompt of the user go to the head of the board, with the logo as first reference', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  const request = order({ referenceFileNames: ['chair.png', ' ', 'logo.png', 'chair.png'], enriched: true })
+  const answered = generateBrandCustomImages(id, request)
+  assert.equal(answered?.status, 'images_pending')
+  assert.equal(generateBrandCustomImages(id, request)?.moodImages?.length, 3, 'a double click orders once')
+  await settled(id)
+  assert.deepEqual(
+    board(id).map(({ title, status, slot, hero }) => [title, status, slot, hero]),
+    [
+      ['A salt cellar on a windowsill · 1', 'completed', 1, true],
+      ['A salt cellar on a windowsill · 2', 'completed', 2, false],
+      ['Picture old', 'completed', undefined, undefined],
+    ],
+  )
+  const [first] = board(id)
+  assert.deepEqual(first?.referenceFileNames, ['logo.png', 'chair.png'])
+  assert.deepEqual([first.useLogo, first.telemetryFeatures], [true, 'brand,enrich,refs'])
+  assert.equal(openRouter.requestsTo(IMAGES_ROUTE).length, 2)
+})
+
+test('an order that cannot be carried out says why and changes nothing', () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  const refused = (changes: Partial<BrandCustomImagesRequest>, message: string) =>
+    assert.throws(() => generateBrandCustomImages(id, order(changes)), { message })
+  refused({ prompt: ' \n' }, 'Write what you want to generate.')
+  refused({ generations: 0.5 }, 'Choose between 1 and 8 images.')
+  refused({ generations: 9 }, 'Choose between 1 and 8 images.')
+  refused({ generations: Number.NaN }, 'Choose between 1 and 8 images.')
+  refused({ modelId: 'no/model' }, 'That image model is not available.')
+  assert.equal(board(id).length, 1)
+  assert.equal(generateBrandCustomImages('nobody', order()), null)
+})
+
+test('without the brand style the ordered pictures fail, and the board stays', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  openRouter.answerOnce(CHAT_ROUTE, { status: 400, body: { error: { message: 'No.' } } })
+  generateBrandCustomImages(id, order())
+  await settled(id)
+  const [first, second, old] = board(id)
+  assert.deepEqual([first?.status, second?.status, old?.status], ['failed', 'failed', 'completed'])
+  assert.ok(first?.error)
+  assert.equal(getBrand(id)?.status, 'done')
+})
+
+test('a picture is drawn again with the logo and the model that it should have now', async () => {
+  const references = ['logo.png', 'chair.png']
+  const { id } = brandWithBoard([
+    moodImage('one', {
+      model: GPT,
+      useLogo: true,
+      referenceFileNames: references,
+      productFileName: 'lamp.png',
+    }),
+  ])
+  updateBrand(id, { logoFileName: 'new-logo.png' })
+  const answered = regenerateBrandMoodImage(id, 'one', GEMINI)?.moodImages?.[0]
+  assert.deepEqual([answered?.status, answered?.fileName, answered?.model], ['processing', null, GEMINI])
+  assert.throws(() => regenerateBrandMoodImage(id, 'one'), {
+    message: 'That image is already being generated.',
+  })
+  await until(() => board(id)[0]?.status === 'completed')
+  assert.deepEqual(board(id)[0]?.referenceFileNames, ['new-logo.png', 'chair.png', 'lamp.png'])
+  assert.equal(board(id)[0]?.prompt, 'A quiet table')
+})
+
+test('a picture moves to another model only while that is offered', async () => {
+  const { id } = brandWithBoard([moodImage('own', { model: SEEDREAM }), moodImage('other', { model: GEMINI })])
+  setAdminModelEnabled(SEEDREAM, false)
+  assert.throws(() => regenerateBrandMoodImage(id, 'other', SEEDREAM), {
+    message: 'That model is no longer available.',
+  })
+  assert.equal(brandMoodImageRedoPriceCents(id, 'other', SEEDREAM), null)
+  assert.ok(brandMoodImageRedoPriceCents(id, 'own', SEEDREAM))
+  // Nobody chose the model that was switched off: the picture gets another one instead of failing.
+  regenerateBrandImages(id)
+  await settled(id)
+  assert.deepEqual(
+    board(id).map(({ status, model }) => [status, model]),
+    [
+      ['completed', GPT],
+      ['completed', GEMINI],
+    ],
+  )
+  setAdminModelEnabled(SEEDREAM, true)
+})
+
+test('the whole board is drawn again, without what the user took off it meanwhile', async () => {
+  const { id } = brandWithBoard([moodImage('a', { model: GPT }), moodImage('b', { model: GEMINI })])
+  const finish = openRouter.hold(CHAT_ROUTE)
+  assert.equal(regenerateBrandImages(id)?.status, 'generating')
+  assert.throws(() => generateBrandCustomImages(id, order()), {
+    message: 'Wait for the new board to appear.',
+  })
+  assert.throws(() => regenerateBrandMoodImage(id, 'a'), { message: 'Wait for the new board to appear.' })
+  assert.throws(() => regenerateBrandImages(id), { message: 'Brand generation is already in progress.' })
+  updateBrand(id, { moodImages: board(id).slice(1) })
+  finish()
+  await settled(id)
+  assert.deepEqual(
+    board(id).map((image) => [image.id, image.status, image.fileName === 'b.png']),
+    [['b', 'completed', false]],
+  )
+})
+
+test('pictures can be added while others are drawn, and the last one settles the brand', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  const finish = openRouter.hold(IMAGES_ROUTE)
+  generateBrandCustomImages(id, order({ generations: 1 }))
+  const second = generateBrandCustomImages(id, order({ generations: 1, prompt: 'A boat' }))
+  assert.equal(second?.moodImages?.length, 3)
+  assert.throws(() => regenerateBrandImages(id), { message: 'Wait for the current images to finish.' })
+  finish()
+  await settled(id)
+  assert.ok(board(id).every(({ status }) => status === 'completed'))
+})
