@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, mock, test } from 'node:test'
+import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
@@ -10,18 +10,16 @@ import {
   regenerateBrandMoodImage,
 } from '#main/brands/generation/board-redo.ts'
 import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
+import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
-import { CHAT_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores, moodImage } from '../../../support/brands.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { CHAT_ROUTE, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { moodImage } from '../../../support/brands.ts'
 import { until } from '../../../support/until.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
+const { openRouter } = await openBrandStudio()
 
 const [GEMINI, GPT, SEEDREAM] = [
   'google/gemini-3.1-flash-image',
@@ -31,7 +29,6 @@ const [GEMINI, GPT, SEEDREAM] = [
 const IMAGES_ROUTE = 'POST /api/v1/images'
 
 before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
   const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
   const bytes = await image.png().toBuffer()
   for (const name of ['logo', 'new-logo', 'chair', 'lamp'])
@@ -131,7 +128,10 @@ test('a picture is drawn again with the logo and the model that it should have n
 })
 
 test('a picture moves to another model only while that is offered', async () => {
-  const { id } = brandWithBoard([moodImage('own', { model: SEEDREAM }), moodImage('other', { model: GEMINI })])
+  const { id } = brandWithBoard([
+    moodImage('own', { model: SEEDREAM }),
+    moodImage('other', { model: GEMINI }),
+  ])
   setAdminModelEnabled(SEEDREAM, false)
   assert.throws(() => regenerateBrandMoodImage(id, 'other', SEEDREAM), {
     message: 'That model is no longer available.',
@@ -179,4 +179,48 @@ test('pictures can be added while others are drawn, and the last one settles the
   finish()
   await settled(id)
   assert.ok(board(id).every(({ status }) => status === 'completed'))
+})
+
+test('four planned pictures are added for one order, and four more once it is no double click', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
+  const { id } = brandWithBoard([moodImage('old')])
+  assert.equal(generateMoreBrandImages(id)?.status, 'generating')
+  generateMoreBrandImages(id, '  ')
+  await settled(id)
+  assert.deepEqual(
+    board(id).map(({ status }) => status),
+    Array.from({ length: 5 }, () => 'completed'),
+  )
+  assert.ok(getBrand(id)?.creativePlatform)
+  t.mock.timers.tick(8_001)
+  generateMoreBrandImages(id)
+  await settled(id)
+  assert.equal(board(id).length, 9)
+})
+
+test('a written request decides what is added, and whether it shows the logo', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  const answer = decisionAnswer({ count: { score: 1 }, wantsLogo: { noul: 0.9 }, dept_G: { score: 3 } })
+  // First the model reads the brand, then the request.
+  openRouter.answerOnce(DECISIONS_ROUTE, answer)
+  openRouter.answerOnce(DECISIONS_ROUTE, answer)
+  generateMoreBrandImages(id, 'Two shirts with our logo')
+  await settled(id)
+  assert.deepEqual(
+    board(id).map(({ department, useLogo, referenceFileNames }) => [department, useLogo, referenceFileNames]),
+    [
+      ['G', true, ['logo.png']],
+      ['G', true, ['logo.png']],
+      [undefined, undefined, undefined],
+    ],
+  )
+})
+
+test('a batch that cannot be written leaves its reason on the brand', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  openRouter.answerOnce(CHAT_ROUTE, { status: 400, body: { error: { message: 'No.' } } })
+  generateMoreBrandImages(id)
+  await settled(id)
+  assert.match(getBrand(id)?.generationError ?? '', /^Could not apply the brand style: ./)
+  assert.equal(board(id).length, 1)
 })
