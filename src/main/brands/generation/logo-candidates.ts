@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
+import { requireApiKey } from './brand-balance.ts'
 import { activeBrandLogoGenerations, isBrandGenerationActive } from './brand-tasks.ts'
 import { craftLogoConcepts, type LogoConcept } from './logo-concepts.ts'
 import { buildLogoImagePrompt, generateBrandLogo } from './logo-drawing.ts'
@@ -59,7 +59,7 @@ function requireFinishedBrand({ id, status, buildState }: Brand): void {
   if (buildState && buildState.stage !== 'complete' && buildState.stage !== 'error') {
     throw new Error('Finish the brand build before generating another logo.')
   }
-  if (!getActiveOpenRouterKey()) throw new Error('No OpenRouter API key selected.')
+  requireApiKey()
 }
 
 /** For a brand that was never built, such as an imported one. */

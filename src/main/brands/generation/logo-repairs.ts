@@ -4,14 +4,15 @@ import { getSetting, setSetting } from '#main/core/settings.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import {
   type LogoPairResult,
-  prepareBrandLogoSvgBody,
   saveBrandLogoUpload,
   savePreparedBrandLogoSvg,
 } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { flattenLogoSvg } from '#main/media/logo-flattening.ts'
+import { tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
-import { readLogoColors } from '#shared/logo-svg.ts'
+import { normalizeLogoSvg, readLogoColors } from '#shared/logo-svg.ts'
 import { svgHasRasterImage } from '#shared/svg-text.ts'
 import { trimmedText } from '#shared/records.ts'
 
@@ -103,7 +104,8 @@ function replaceLogo({ brandId, picture, drawing }: StoredLogo, saved: LogoPairR
 
 async function tidyDrawing(path: string, isToStay: (svg: string) => boolean = () => false): Promise<void> {
   const svg = await readFile(path, 'utf8')
-  const tidy = isToStay(svg) ? svg : await prepareBrandLogoSvgBody(svg)
+  if (isToStay(svg)) return
+  const tidy = await tightenSvgViewBox(await flattenLogoSvg(normalizeLogoSvg(svg)))
   if (tidy !== svg) await writeFileAtomic(path, tidy)
 }
 
