@@ -6,7 +6,7 @@ import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#s
 import type { Brand, ProductShot } from '#shared/brands.ts'
 import { peekBrandProductShots, takeBrandProductShots } from './brand-board.ts'
 import { briefKey, classifyBrand, mapRequest } from './brand-classification.ts'
-import { getBrand } from './brand-store.ts'
+import { getBrand, requireBrand } from './brand-store.ts'
 import { setBrandBoardPlan } from './brand-writers.ts'
 import { ensureBrandProductAnalyses } from './product-shots.ts'
 
@@ -59,8 +59,7 @@ async function planInOrder(
   slotCount: number,
   { peek = false, request: wish = null }: PlanOptions,
 ): Promise<PlanOutcome> {
-  const brand = getBrand(brandId)
-  if (!brand) throw new Error('Brand not found.')
+  const brand = requireBrand(brandId)
   const photos = peekBrandProductShots(brandId, Math.min(PRODUCTS_READ[purpose], brand.productShots.length))
   const reading = await readBrand(brand, purpose, photos, peek)
   const mapped = purpose === 'request' && wish ? await readRequest(brand, wish) : null

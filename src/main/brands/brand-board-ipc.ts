@@ -10,7 +10,7 @@ import { MAX_GENERATION_COUNT } from '#shared/generation-rules.ts'
 import { isRecord, numberOrNull, numberWithin, textOrEmpty } from '#shared/records.ts'
 import { planBoard } from './board-planning.ts'
 import { foundBrand, readBrandId, readBrandImageRequest } from './brand-requests.ts'
-import { getBrand } from './brand-store.ts'
+import { getBrand, requireBrand } from './brand-store.ts'
 import { setBrandBoardPlan } from './brand-writers.ts'
 import {
   brandMoodImageRedoPriceCents,
@@ -108,7 +108,7 @@ function registerReplanning(handle: Handle): void {
         const { id } = readBrandImageRequest(sent)
         const { plan } = await planBoard(id, 'build', BOARD_SLOT_COUNT, { peek: true })
         setBrandBoardPlan(id, plan)
-        return { brand: foundBrand(getBrand(id)) }
+        return { brand: requireBrand(id) }
       }),
   })
 }

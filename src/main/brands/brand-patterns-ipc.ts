@@ -3,8 +3,8 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
 import type { BrandPattern } from '#shared/pattern-recipes.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { answerBrand, foundBrand } from './brand-requests.ts'
-import { getBrand } from './brand-store.ts'
+import { answerBrand } from './brand-requests.ts'
+import { getBrand, requireBrand } from './brand-store.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
 import { isBrandGenerationActive } from './generation/brand-tasks.ts'
 import { exportBrandPattern, isPatternFormat } from './generation/pattern-export.ts'
@@ -38,7 +38,7 @@ export function registerBrandPatternsIpc(handle: Handle): void {
         const { id, patternId, format, recipe, name } = readRequest(sent)
         if (!isPatternFormat(format)) throw new Error('Invalid export request.')
         const edit = recipe === undefined ? undefined : { recipe, name }
-        return await exportBrandPattern(foundBrand(getBrand(id)), textOrEmpty(patternId), format, edit)
+        return await exportBrandPattern(requireBrand(id), textOrEmpty(patternId), format, edit)
       } catch (error) {
         return { ok: false, error: errorMessage(error, 'Could not export the pattern.') }
       }
@@ -60,6 +60,6 @@ function savePattern(
   return tryAnswer('Could not save the pattern.', () => {
     const request = readRequest(sent)
     const pattern = save(request)
-    return { brand: foundBrand(getBrand(request.id)), pattern }
+    return { brand: requireBrand(request.id), pattern }
   })
 }

@@ -2,8 +2,7 @@ import type { BrandAnswer } from '#bridge/brands.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
-
-export const BRAND_NOT_FOUND = 'Brand not found.'
+import { BRAND_NOT_FOUND } from './brand-store.ts'
 
 /** What the requests of the brand channels have in common. */
 export function readBrandId(id: unknown): string {

@@ -21,6 +21,14 @@ export function getBrand(id: string): Brand | null {
   return row ? mapBrand(row) : null
 }
 
+export const BRAND_NOT_FOUND = 'Brand not found.'
+
+export function requireBrand(id: string): Brand {
+  const brand = getBrand(id)
+  if (!brand) throw new Error(BRAND_NOT_FOUND)
+  return brand
+}
+
 export function createBrand(brief: Unchecked<BrandBrief>): Brand {
   const id = randomUUID()
   const now = Date.now()

@@ -7,14 +7,21 @@ import { isRecord } from '#shared/records.ts'
 import { keepSettledPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
-import { BRAND_NOT_FOUND, foundBrand, readBrandId } from './brand-requests.ts'
-import { createBrand, deleteBrand, getBrand, listBrands, updateBrand } from './brand-store.ts'
+import { foundBrand, readBrandId } from './brand-requests.ts'
+import {
+  BRAND_NOT_FOUND,
+  createBrand,
+  deleteBrand,
+  getBrand,
+  listBrands,
+  requireBrand,
+  updateBrand,
+} from './brand-store.ts'
 
 export function registerBrandsIpc(handle: Handle): void {
   registerHandlers(handle, brandRecordsMembers, {
     listBrands: () => tryAnswer('Failed to list brands.', () => ({ brands: listBrands() })),
-    getBrand: (id) =>
-      tryAnswer('Failed to load brand.', () => ({ brand: foundBrand(getBrand(readBrandId(id))) })),
+    getBrand: (id) => tryAnswer('Failed to load brand.', () => ({ brand: requireBrand(readBrandId(id)) })),
     createBrand: (brief) =>
       tryAnswer('Failed to create brand.', () => {
         const brand = createBrand(isRecord(brief) ? brief : {})
@@ -32,7 +39,7 @@ export function registerBrandsIpc(handle: Handle): void {
       }),
     brandStyleEssence: (id) =>
       tryAnswer('Failed to build brand essence.', async () => {
-        const answer = await resolveBrandEssence(foundBrand(getBrand(readBrandId(id))))
+        const answer = await resolveBrandEssence(requireBrand(readBrandId(id)))
         if (!answer.ok) throw new Error(answer.error)
         return { essence: answer.essence, logoFileName: answer.logoFileName }
       }),

@@ -1,4 +1,4 @@
-import { BRAND_NOT_FOUND } from '#main/brands/brand-requests.ts'
+import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
 import {
   type BrandSnapshot,
   getBrandSnapshot,

@@ -5,7 +5,7 @@ import type { BoardPlan } from '#shared/brand-plan.ts'
 import type { MoodImage, ProductShot } from '#shared/brands.ts'
 import { planBoard } from '../board-planning.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
-import { getBrand } from '../brand-store.ts'
+import { requireBrand } from '../brand-store.ts'
 import { setBrandBoardPlan } from '../brand-writers.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
 import {
@@ -50,9 +50,7 @@ export async function writePlannedBatch(options: BatchOptions): Promise<PlannedB
   const { brandId, purpose, slotCount, request, styleLayer } = options
   const { plan, shots, facts } = await planBoard(brandId, purpose, slotCount, { request })
   if (purpose === 'build') setBrandBoardPlan(brandId, plan)
-  const stored = getBrand(brandId)
-  if (!stored) throw new Error('Brand not found.')
-  const brief = await withPresentReferences(stored)
+  const brief = await withPresentReferences(requireBrand(brandId))
 
   const medium = brandMedium(brief)
   const palette = sanitizeBrandColors(brief.colors)

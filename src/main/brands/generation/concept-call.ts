@@ -2,8 +2,8 @@ import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/brand-
 import type { Brand } from '#shared/brands.ts'
 
 /** Reasoning counts as well: with less, the answer could come back empty, and billed. */
-export const BRAND_MAX_TOKENS = 12_000
-export const BRAND_TIMEOUT_MS = 300_000
+const BRAND_MAX_TOKENS = 12_000
+const BRAND_TIMEOUT_MS = 300_000
 
 export interface ConceptCall extends BrandTextOptions {
   /** Names the call in the cost log. */

@@ -1,3 +1,4 @@
+import { failureOf } from '#main/media/failure.ts'
 import { type BrandColor, sanitizeBrandColors } from '#shared/brand-colors.ts'
 import { normalizeFontsForImport } from '#shared/brand-fields.ts'
 import type { FontSet } from '#shared/brand-fonts.ts'
@@ -32,7 +33,7 @@ export async function generateIdentityFoundation(
     taskLabel: rejectedPalettes.length > 0 ? 'Brand palette reroll' : 'Brand identity',
     untitled: 'Brand identity',
   })
-  return readFoundation(JSON.parse(content), brand)
+  return readFoundation(parseAnswer(content), brand)
 }
 
 function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): string {
@@ -41,6 +42,15 @@ function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): st
     (colors, index) => `${index + 1}. ${colors.map((color) => color.hex).join(', ')}`,
   )
   return `\n\nREJECTED PALETTES — do not repeat or closely imitate these combinations:\n${lines.join('\n')}`
+}
+
+function parseAnswer(content: string): unknown {
+  try {
+    return JSON.parse(content)
+  } catch (error) {
+    // As a syntax error it would be reported as a mistake of the studio.
+    throw new Error(failureOf(error).error, { cause: error })
+  }
 }
 
 function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {

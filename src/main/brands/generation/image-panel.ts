@@ -11,7 +11,7 @@ import { configuredResolution, estimatedPriceUsd, referenceLimit } from '#shared
 import type { MoodImage } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
-import { getBrand } from '../brand-store.ts'
+import { requireBrand } from '../brand-store.ts'
 import type { PanelJob } from './board-batch.ts'
 import { brandImageModels, resolveAspect } from './brand-image-models.ts'
 import { ensurePatternReference } from './packshots.ts'
@@ -171,7 +171,7 @@ async function buyPicture(
   let { aspectRatio } = request
   const call = await sendBrandPanel(async () => {
     // While the picture waited for its turn, the user may have deleted the brand.
-    if (!getBrand(brand.id)) throw new Error('Brand not found.')
+    requireBrand(brand.id)
     attempt += 1
     return runPaidCall(
       {

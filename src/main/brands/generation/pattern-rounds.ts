@@ -11,8 +11,7 @@ import {
 import { type BrandPattern, patternHex } from '#shared/pattern-recipes.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { listBrandPatterns, setBrandPatternAssessment } from '../brand-patterns.ts'
-import { foundBrand } from '../brand-requests.ts'
-import { getBrand } from '../brand-store.ts'
+import { requireBrand } from '../brand-store.ts'
 import { askConceptModel } from './concept-call.ts'
 import { brandPatternMark } from './pattern-mark.ts'
 import { patternRequest, SYSTEM_PROMPT } from './pattern-prompt.ts'
@@ -39,7 +38,7 @@ export function suggestBrandPatterns(
 }
 
 async function writeRound(brandId: string, count: number): Promise<BrandPattern[]> {
-  const brand = foundBrand(getBrand(brandId))
+  const brand = requireBrand(brandId)
   const palette = (brand.colors ?? []).filter(({ hex }) => patternHex(hex))
   if (palette.length === 0) throw new Error('The brand has no palette yet.')
   // A round is always full: what could not be stored need not be paid for.

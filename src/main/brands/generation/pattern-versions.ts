@@ -16,8 +16,7 @@ import {
   setBrandPatternMode,
   setBrandPatternSelection,
 } from '../brand-patterns.ts'
-import { foundBrand } from '../brand-requests.ts'
-import { getBrand } from '../brand-store.ts'
+import { requireBrand } from '../brand-store.ts'
 
 const MAX_PATTERNS_PER_BRAND = 60
 const PATTERN_NAME_MAX_CHARS = 60
@@ -32,7 +31,7 @@ export function cloneBrandPattern(
   name: unknown,
   replaceKept = false,
 ): BrandPattern {
-  const brand = foundBrand(getBrand(brandId))
+  const brand = requireBrand(brandId)
   const parent = requirePattern(brand, parentId)
   const saved = savePattern(brandId, {
     parentId,
@@ -52,7 +51,7 @@ export function cloneBrandPattern(
 
 /** Saves a pattern that the user made from scratch. */
 export function createBrandPattern(brandId: string, rawRecipe: unknown, name: unknown): BrandPattern {
-  const brand = foundBrand(getBrand(brandId))
+  const brand = requireBrand(brandId)
   const saved = savePattern(brandId, {
     parentId: null,
     source: 'edit',
@@ -92,7 +91,7 @@ function savePattern(brandId: string, draft: PatternDraft): BrandPattern {
 
 /** Answers the patterns as they are stored. */
 export function savePatterns(brandId: string, drafts: readonly PatternDraft[]): BrandPattern[] {
-  assertRoomForPatterns(foundBrand(getBrand(brandId)), drafts.length)
+  assertRoomForPatterns(requireBrand(brandId), drafts.length)
   const patterns = drafts.map((draft) => ({
     ...draft,
     id: randomUUID(),
@@ -112,7 +111,7 @@ export function assertRoomForPatterns({ patterns }: Brand, count: number): void 
 
 /** Replaces the kept patterns. Whoever keeps some, or none, has also decided whether the brand has patterns. */
 export function selectBrandPatterns(brandId: string, raw: unknown): string[] {
-  const { patterns, patternMode } = foundBrand(getBrand(brandId))
+  const { patterns, patternMode } = requireBrand(brandId)
   const selection = sanitizePatternSelection(raw, idsOf(patterns))
   if (!selection) throw new Error('Invalid pattern selection.')
   setBrandPatternSelection(brandId, selection)

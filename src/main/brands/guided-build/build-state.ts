@@ -12,9 +12,6 @@ import {
   stageAfterLogo,
 } from '#shared/brands.ts'
 
-/** So many palettes, and so many rounds of logos, a build offers at most. */
-export const GUIDED_ROUND_LIMIT = 4
-
 export function freshGuidedState(hadPosts: boolean): BrandBuildState {
   const now = Date.now()
   return {

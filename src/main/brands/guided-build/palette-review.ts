@@ -1,7 +1,7 @@
+import { GUIDED_ROUND_LIMIT } from '#shared/brand-fields.ts'
 import { type Brand, stageAfterPalette } from '#shared/brands.ts'
 import { setBrandGuidedIdentityResult } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
-import { GUIDED_ROUND_LIMIT } from './build-state.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
 
