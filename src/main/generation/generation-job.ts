@@ -1,12 +1,10 @@
 import sharp from 'sharp'
-import { getAdminModelById } from '#main/core/admin-models.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
 import { inTransaction, statement } from '#main/core/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
-import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
-import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { settlePaidCall } from '#main/core/paid-call.ts'
+import { buyImage, type PaidImageResult } from '#main/core/paid-image.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
-import { configuredResolution, estimatedPriceUsd } from '#shared/admin-models.ts'
 import { normalizeGenerationSource } from '#shared/generation-records.ts'
 import { normalizeKeyColorName } from '#shared/key-colors.ts'
 import { persistGeneratedImageFile, type GeneratedImageFile } from './generated-image-file.ts'
@@ -14,18 +12,14 @@ import { notifyGeneratedFile } from './generated-file-hook.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from './generation-records.ts'
 import { resolveReferencePaths } from './generation-references.ts'
 
-interface ImageAnswer {
-  data: unknown
-  /** The ratio that was really asked for: a model may not offer the wanted one. */
-  aspectRatio: string
-}
+type ImageAnswer = Extract<PaidImageResult, { ok: true }>
 
 /** Takes a new record to its stored image. Whatever happens is written to the record. */
 export async function processGenerationJob(id: string): Promise<void> {
   const row = readGeneratedImageRow(id)
   if (row?.status !== 'processing') return
   try {
-    const answer = await buyImage(row)
+    const answer = await orderImage(row)
     if (!answer) return
     await storeImage(row, answer)
   } catch (error) {
@@ -36,40 +30,29 @@ export async function processGenerationJob(id: string): Promise<void> {
 }
 
 /** Answers null when the call failed: then its outcome already stands in the record. */
-async function buyImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
-  const model = getAdminModelById(row.model_id)
+async function orderImage(row: GeneratedImageRow): Promise<ImageAnswer | null> {
   const references = resolveReferencePaths(parseReferenceFileNames(row.reference_file_names))
   if (!references.ok) throw new Error(references.error)
-  let aspectRatio = row.aspect_ratio
-  const call = await runPaidCall(
+  const call = await buyImage(
     {
-      kind: 'image',
       modelId: row.model_id,
       source: normalizeGenerationSource(row.source),
       prompt: row.prompt,
+      fullPrompt: row.full_prompt,
       existingRowId: row.id,
       orderId: row.order_id,
       attempt: row.attempt ?? 1,
-      estimatedCostUsd: estimatedPriceUsd(model),
     },
-    async (apiKey) => {
-      const answer = await callOpenRouterImageGeneration({
-        apiKey,
-        model: row.model_id,
-        prompt: row.full_prompt || row.prompt,
-        aspectRatio: row.aspect_ratio,
-        resolution: row.resolution ?? configuredResolution(model),
-        quality: row.quality,
-        outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
-        referenceImagePaths: references.paths,
-        supportedParameters: model?.supportedParameters ?? null,
-        transparentBackground: row.transparent_native === 1,
-      })
-      aspectRatio = answer.effectiveAspectRatio
-      return answer.data
+    {
+      aspectRatio: row.aspect_ratio,
+      resolution: row.resolution,
+      quality: row.quality,
+      outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
+      referenceImagePaths: references.paths,
+      transparentBackground: row.transparent_native === 1,
     },
   )
-  if (call.ok) return { data: call.data, aspectRatio }
+  if (call.ok) return call
   console.error('[generation]', row.id, call.error || '(no reason)')
   return null
 }

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { getAdminModelById } from '#main/core/admin-models.ts'
 import { inTransaction } from '#main/core/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
-import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
-import { type PaidCallResult, runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { type PaidCallResult, settlePaidCall } from '#main/core/paid-call.ts'
+import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/paid-image.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
-import { configuredResolution, estimatedPriceUsd, referenceLimit } from '#shared/admin-models.ts'
+import { referenceLimit } from '#shared/admin-models.ts'
 import type { MoodImage } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
@@ -54,8 +54,8 @@ export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ 
     image = withAttachedFiles(image, references, attached)
     requireAttached(image, references, attached)
     updateBrandMoodImage(brand.id, image)
-    const picture = await buyPicture(brand, image, {
-      prompt: panelPrompt(image, referenceInstructions(references, attached), brand.styleLayer),
+    const prompt = panelPrompt(image, referenceInstructions(references, attached), brand.styleLayer)
+    const picture = await buyPicture(brand, image, prompt, {
       aspectRatio: panel.aspectRatio,
       referenceImagePaths: attached.map(({ path }) => path),
     })
@@ -146,63 +146,36 @@ function panelPrompt({ prompt }: MoodImage, instructions: readonly string[], sty
   return [prompt, mandatory, styleLayer].filter(Boolean).join('\n\n')
 }
 
-interface PanelRequest {
-  prompt: string
-  aspectRatio: string
-  referenceImagePaths: string[]
-}
-
-/** A paid answer, whose call is still to be settled. */
-interface BoughtPicture {
-  data: unknown
-  logRowId: string
-  /** The ratio that was really asked for: a model may not offer the wanted one. */
-  aspectRatio: string
-}
+type BoughtPicture = Extract<PaidImageResult, { ok: true }>
 
 async function buyPicture(
   brand: PanelBrand,
   image: MoodImage,
-  request: PanelRequest,
+  fullPrompt: string,
+  wishes: Pick<ImageWishes, 'aspectRatio' | 'referenceImagePaths'>,
 ): Promise<BoughtPicture> {
-  const model = getAdminModelById(image.model)
   const orderId = randomUUID()
   let attempt = 0
-  let { aspectRatio } = request
   const call = await sendBrandPanel(async () => {
     // While the picture waited for its turn, the user may have deleted the brand.
     requireBrand(brand.id)
     attempt += 1
-    return runPaidCall(
+    return buyImage(
       {
-        kind: 'image',
         modelId: image.model,
         source: 'brand',
         brandIds: [brand.id],
         prompt: image.prompt,
-        fullPrompt: request.prompt,
+        fullPrompt,
         referenceFileNames: image.referenceFileNames,
         recipeTitle: recipeTitle(brand),
         orderId,
         attempt,
-        estimatedCostUsd: estimatedPriceUsd(model),
       },
-      async (apiKey) => {
-        const answer = await callOpenRouterImageGeneration({
-          ...request,
-          apiKey,
-          model: image.model,
-          resolution: image.resolution ?? configuredResolution(model),
-          quality: image.quality,
-          outputFormat: 'jpg',
-          supportedParameters: model?.supportedParameters ?? null,
-        })
-        aspectRatio = answer.effectiveAspectRatio
-        return answer.data
-      },
+      { ...wishes, resolution: image.resolution, quality: image.quality, outputFormat: 'jpg' },
     )
   })
-  if (call.ok) return { data: call.data, logRowId: call.logRowId, aspectRatio }
+  if (call.ok) return call
   throw callFailure(call)
 }
 

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { getAdminModelById } from '#main/core/admin-models.ts'
 import { inTransaction } from '#main/core/database.ts'
 import {
   downloadImage,
@@ -9,14 +8,14 @@ import {
   type InlineImage,
 } from '#main/core/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/model-tiers.ts'
-import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
-import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { settlePaidCall } from '#main/core/paid-call.ts'
+import { buyImage } from '#main/core/paid-image.ts'
 import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
-import { BRAND_LOGO_MODEL_ID, configuredResolution, estimatedPriceUsd } from '#shared/admin-models.ts'
+import { BRAND_LOGO_MODEL_ID } from '#shared/admin-models.ts'
 import { buildBrandFacts } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
@@ -54,7 +53,7 @@ export interface LogoDrawing {
   image: InlineImage | string
   /** The paid call, still to be settled. */
   logRowId: string
-  effectiveAspectRatio: string
+  aspectRatio: string
 }
 
 /** Asks one vector model after the other until one draws. Each attempt is a paid call of the same order. */
@@ -66,11 +65,8 @@ export async function drawBrandLogo(order: {
   const orderId = randomUUID()
   let failure = new Error('Logo generation failed.')
   for (const [index, modelId] of logoModelIds().entries()) {
-    let effectiveAspectRatio = ''
-    const model = getAdminModelById(modelId)
-    const call = await runPaidCall(
+    const call = await buyImage(
       {
-        kind: 'image',
         modelId,
         source: 'brand',
         brandIds: [order.brandId],
@@ -78,25 +74,12 @@ export async function drawBrandLogo(order: {
         recipeTitle: order.recipeTitle,
         orderId,
         attempt: index + 1,
-        estimatedCostUsd: estimatedPriceUsd(model),
       },
-      async (apiKey) => {
-        const answer = await callOpenRouterImageGeneration({
-          apiKey,
-          model: modelId,
-          prompt: order.prompt,
-          aspectRatio: '1:1',
-          resolution: configuredResolution(model),
-          // Vector models answer with SVG whatever they are asked for.
-          outputFormat: 'png',
-          supportedParameters: model?.supportedParameters ?? null,
-        })
-        effectiveAspectRatio = answer.effectiveAspectRatio
-        return answer.data
-      },
+      // Vector models answer with SVG whatever they are asked for.
+      { aspectRatio: '1:1', outputFormat: 'png' },
     )
     const image = call.ok && extractOpenRouterImage(call.data)
-    if (image) return { image, logRowId: call.logRowId, effectiveAspectRatio }
+    if (image) return { image, logRowId: call.logRowId, aspectRatio: call.aspectRatio }
     failure = new Error(
       call.ok ? extractOpenRouterFailureReason(call.data) || 'No image returned.' : call.error,
     )
@@ -120,7 +103,7 @@ function logoModelIds(): string[] {
 /** Settles the drawing's paid call with what became of it. */
 async function storeDrawing(
   { brandId, logoIdea, logoSummary, persist = true }: LogoOrder,
-  { image, logRowId, effectiveAspectRatio }: LogoDrawing,
+  { image, logRowId, aspectRatio }: LogoDrawing,
   recipeTitle: string,
 ): Promise<LogoPair> {
   try {
@@ -129,7 +112,7 @@ async function storeDrawing(
       settlePaidCall(logRowId, { ok: true })
       completeGeneratedImageRow(logRowId, {
         fileName: logo.fileName,
-        aspectRatio: effectiveAspectRatio,
+        aspectRatio,
         outputFormat: 'jpg',
         recipeTitle,
         telemetry: { source: 'brand_logo', features: 'brand' },

@@ -10,7 +10,7 @@ const slots = createSlots(BRAND_PANEL_CONCURRENCY)
 const retryTurn = createSlots(1)
 
 /** One queue for the board pictures of all brands. A picture that the provider had no room for is sent once more. */
-export function sendBrandPanel(send: () => Promise<PaidCallResult>): Promise<PaidCallResult> {
+export function sendBrandPanel<Result extends PaidCallResult>(send: () => Promise<Result>): Promise<Result> {
   return slots.run(async () => {
     const result = await sendCounted(send)
     if (result.ok || !IN_FLIGHT_REFUSAL.test(result.error)) return result
@@ -24,7 +24,7 @@ export function sendBrandPanel(send: () => Promise<PaidCallResult>): Promise<Pai
 let inFlight = 0
 let whenNothingInFlight: (() => void)[] = []
 
-async function sendCounted(send: () => Promise<PaidCallResult>): Promise<PaidCallResult> {
+async function sendCounted<Result>(send: () => Promise<Result>): Promise<Result> {
   inFlight += 1
   try {
     return await send()
