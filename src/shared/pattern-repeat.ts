@@ -90,8 +90,8 @@ export function patternRepeatSvg(
   const whole = `width="${frame.width}" height="${frame.height}"`
   const drawing = asShapes
     ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(recipe, tile, tilePlaces(frame, tile))}</g></g>`
-    : `<defs>${tile.defs}${patternElement(tile, name, frame.rotate)}</defs><rect ${whole} fill="url(#${name})"/>`
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
+    : `<defs>${tile.defs}${patternElement(tile, name, String(frame.rotate))}</defs><rect ${whole} fill="url(#${name})"/>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}" preserveAspectRatio="none"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
 }
 
 interface TilePlace {

@@ -54,12 +54,12 @@ export function patternSvg(
   const name = escapeXmlAttribute(id)
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${decimal(width * pixelScale)}" height="${decimal(height * pixelScale)}">`,
-    `<defs>${tile.defs}${patternElement(tile, name, recipe.rotate)}</defs>`,
+    `<defs>${tile.defs}${patternElement(tile, name, decimal(recipe.rotate))}</defs>`,
     `<rect width="${width}" height="${height}" fill="${escapeXmlAttribute(recipe.background)}"/>`,
     `<rect width="${width}" height="${height}" fill="url(#${name})"/></svg>`,
   ].join('')
 }
 
-export function patternElement(tile: PatternTile, name: string, rotate: number): string {
-  return `<pattern id="${name}" width="${tile.width}" height="${tile.height}" patternUnits="userSpaceOnUse" patternTransform="rotate(${decimal(rotate)})">${tile.body}</pattern>`
+export function patternElement(tile: PatternTile, name: string, rotate: string): string {
+  return `<pattern id="${name}" width="${tile.width}" height="${tile.height}" patternUnits="userSpaceOnUse" patternTransform="rotate(${rotate})">${tile.body}</pattern>`
 }

@@ -14,9 +14,9 @@ export async function patternReferenceFile(pattern: BrandPattern, object: Patter
   const width = object.surface.w / PATTERN_MM_PER_UNIT
   const height = object.surface.h / PATTERN_MM_PER_UNIT
   const svg = patternSvg(pattern.recipe, width, height, REFERENCE_EDGE / Math.max(width, height), 'ref')
-  const written = await writeGeneratedMediaFile(name, await sharp(Buffer.from(svg)).png().toBuffer(), {
-    overwrite: true,
-  })
+  // The last row of pixels may be covered only in part.
+  const image = sharp(Buffer.from(svg)).flatten({ background: pattern.recipe.background })
+  const written = await writeGeneratedMediaFile(name, await image.png().toBuffer(), { overwrite: true })
   if (!written.ok) throw new Error(written.error)
   return written.fileName
 }
