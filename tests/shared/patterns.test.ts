@@ -95,6 +95,20 @@ test('the repeat unit comes close to the angle within eight tiles', () => {
   assert.deepEqual(patternRepeatFrame(100, 50, 90), { width: 50, height: 100, rotate: 90 })
 })
 
+test('a turned unit ends exactly where a tile does', () => {
+  const recipe = { ...plain, organic: 0.4, rotate: 30 }
+  const tile = buildPatternTile(recipe)
+  let side = 0
+  const svg = patternRepeatSvg(recipe, (width) => {
+    side = width
+    return { width: '1', height: '1' }
+  })
+  const angle = (Number(/patternTransform="rotate\(([\d.]+)\)/.exec(svg)?.[1]) * Math.PI) / 180
+  for (const steps of [(side * Math.cos(angle)) / tile.width, (side * Math.sin(angle)) / tile.height]) {
+    assert.ok(Math.abs(steps - Math.round(steps)) < 1e-9, `${steps}`)
+  }
+})
+
 test('no motif shows a seam where two units meet', async () => {
   for (const motif of ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const) {
     for (const vector of [undefined, false]) {
