@@ -185,7 +185,7 @@ test('at most two of the own patterns are kept, and the packshots show them', ()
 
 test('a packshot gets the pattern at the size that it has on the object', async () => {
   const brand = addBrand()
-  // Stripes of 10 mm: a checkerboard of 20 units.
+  // Squares of 10 mm.
   const checks = { ...dots, motif: 'checker', size: 20, gap: 0, organic: 0 }
   const pattern = createBrandPattern(brand.id, checks, 'Checks')
   const object = patternObject('business_cards') ?? assert.fail('no cards')
@@ -196,9 +196,9 @@ test('a packshot gets the pattern at the size that it has on the object', async 
     .raw()
     .toBuffer({ resolveWithObject: true })
   assert.deepEqual([info.width, info.height], [1600, 1035])
-  const row = data.subarray(0, info.width)
-  const changes = row.filter((value, x) => x > 0 && value > 128 !== (row[x - 1] ?? 0) > 128).length
+  const row = [...data.subarray(0, info.width)]
+  const edges = row.flatMap((value, x) => (x > 1 && value > 128 !== (row[x - 1] ?? 0) > 128 ? [x] : []))
   // 85 mm hold eight and a half squares.
-  assert.equal(changes, 8)
+  assert.deepEqual(edges, [188, 377, 565, 753, 941, 1129, 1317, 1506])
   assert.equal(await patternReferenceFile(pattern, object), name)
 })
