@@ -39,9 +39,8 @@ export function readPackManifest(
 ): Record<string, unknown> {
   const bytes = entries.get(MANIFEST_ENTRY)
   if (!bytes) throw new Error(`Not a ${kind} pack (no ${MANIFEST_ENTRY}).`)
-  const text = Buffer.from(bytes).toString()
-  const manifest = parseJsonOrNull(text)
-  if (manifest === null && text.trim() !== 'null') throw new Error('The pack manifest is corrupted.')
+  const manifest = parseJsonOrNull(Buffer.from(bytes).toString())
+  if (manifest === null) throw new Error('The pack manifest is corrupted.')
   if (!isRecord(manifest) || manifest['format'] !== format) throw new Error(`Not a ${kind} pack.`)
   return manifest
 }
