@@ -1,4 +1,5 @@
 import { setBrandGuidedIdentityResult } from '../brand-status.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { generateIdentityFoundation } from '../generation/identity.ts'
 import { ensureBrandProductAnalyses } from '../product-shots.ts'
 import { afterFailedIdentity, withPaletteProposal } from './build-state.ts'
@@ -10,6 +11,7 @@ export function runIdentityStep(id: string): Promise<void> {
     fallbackError: 'Could not generate the brand identity.',
     failed: afterFailedIdentity,
     run: async ({ brand, state, live }) => {
+      requireApiKey()
       // Only the board needs them: until then there is time.
       void ensureBrandProductAnalyses(id)
       const rejected = state.paletteProposals.map((proposal) => proposal.colors)

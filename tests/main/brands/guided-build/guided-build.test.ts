@@ -1,31 +1,23 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, test } from 'node:test'
+import { beforeEach, test } from 'node:test'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
 import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../../support/bridge.ts'
-import { migrateBrandStores, writeColumn } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { writeColumn } from '../../../support/brands.ts'
 import { until } from '../../../support/until.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-migrateMediaTags()
+const { openRouter, chats } = await openBrandStudio()
 const { bridge } = openBridge()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
 beforeEach(() => {
-  openRouter.requests.length = 0
   openRouter.setCredits(50)
 })
 
+const IMAGES = 'POST /api/v1/images'
 const RUNNING = 'Brand generation is already in progress.'
 
 function addBrief(changes: Parameters<typeof updateBrand>[1] = {}): string {
@@ -56,9 +48,9 @@ async function errorOf(answer: Promise<{ ok: boolean; error?: string }>): Promis
 }
 
 test('a build starts from a real brief and an account that can pay it', async () => {
-  const { id } = createBrand({ name: 'Untitled BRAND', companyDescription: 'x'.repeat(120) })
+  const bare = createBrand({ name: 'Untitled BRAND', companyDescription: 'x'.repeat(120) })
   assert.equal(
-    await errorOf(bridge.generateBrand({ id: ` ${id} ` })),
+    await errorOf(bridge.generateBrand({ id: ` ${bare.id} ` })),
     'Give the brand a real name. The company description needs at least 500 characters.',
   )
   openRouter.setCredits(1.99)
@@ -67,6 +59,12 @@ test('a build starts from a real brief and an account that can pay it', async ()
     [await errorOf(bridge.generateBrand('')), await errorOf(bridge.generateBrand({ id: 'nobody' }))],
     ['Invalid id.', 'insufficient_brand_balance'],
   )
+
+  for (const key of listOpenRouterKeys()) await deleteOpenRouterKey(key.id)
+  const id = addBrief()
+  assert.ok((await bridge.generateBrand(id)).ok)
+  assert.deepEqual(await standstill(id), ['error', 'error', 'No OpenRouter API key selected.'])
+  await addOpenRouterKey(STAND_IN_KEY)
 })
 
 test('the user leads a build up to its patterns, and each failure leaves a choice', async () => {
@@ -89,9 +87,8 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
   assert.deepEqual([status, stage, reason === current(id).generationError], ['error', 'palette_review', true])
   assert.ok((await bridge.rerollBrandPalette(id)).ok)
   assert.deepEqual(await standstill(id), ['draft', 'palette_review'])
-  const [reroll] = openRouter.requestsTo(CHAT_ROUTE).slice(-1).map(readChatRequest)
   const rejected = first?.colors.map((color) => color.hex).join(', ')
-  assert.match(reroll?.user ?? '', new RegExp(`REJECTED PALETTES[^]*${rejected}`))
+  assert.match(chats().at(-1)?.user ?? '', new RegExp(`REJECTED PALETTES[^]*${rejected}`))
 
   updateBrand(id, { colors: [{ hex: '#123456', name: 'Ink', role: 'dominant' }] })
   assert.equal(
@@ -167,4 +164,29 @@ test('a round of logos that the last exit cut short is made again by a retry', a
     '2 completed',
     '2 completed',
   ])
+})
+
+test('a retry draws only the pictures of the board that failed', async () => {
+  const id = addBrief({ logoFileName: 'logo.jpg' })
+  await bridge.generateBrand(id)
+  await standstill(id)
+  openRouter.answerOnce(IMAGES, { status: 400 })
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  assert.deepEqual(await standstill(id), ['done', 'complete'])
+  const board = current(id).moodImages ?? []
+  const drawn = board.filter((image) => image.status === 'completed')
+  assert.deepEqual([board.length, drawn.length], [12, 11])
+
+  openRouter.requests.length = 0
+  assert.ok((await bridge.retryBrandGeneration(id)).ok)
+  assert.deepEqual(await standstill(id), ['done', 'complete'])
+  const retried = current(id).moodImages ?? []
+  assert.deepEqual(
+    retried.filter((image) => drawn.some(({ fileName }) => fileName === image.fileName)),
+    drawn,
+  )
+  assert.equal(openRouter.requestsTo(IMAGES).length, 1)
+  assert.ok(retried.every((image) => image.status === 'completed'))
+  const nothing = 'There is no failed brand generation to retry.'
+  assert.equal(await errorOf(bridge.retryBrandGeneration(id)), nothing)
 })
