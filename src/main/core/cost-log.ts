@@ -34,6 +34,8 @@ export interface OpenRouterLogContext {
   requestFingerprint?: string | null | undefined
   brandIds?: string[] | null | undefined
   orchestrationId?: number | null | undefined
+  /** Brand logos stay off the board by it. */
+  telemetrySource?: string | null | undefined
 }
 
 export type LogRowOutcome =
@@ -60,8 +62,8 @@ export function insertOpenRouterLogRow(context: OpenRouterLogContext): string {
     `INSERT INTO generated_images (
          id, status, prompt, full_prompt, model_id, aspect_ratio, output_format, reference_file_names,
          recipe_id, recipe_title, task_key, task_label, created_at, updated_at, kind, source,
-         order_id, attempt, request_fingerprint, brand_ids, orchestration_id
-       ) VALUES (?, 'processing', ?, ?, ?, '', '', ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+         order_id, attempt, request_fingerprint, brand_ids, orchestration_id, telemetry_source
+       ) VALUES (?, 'processing', ?, ?, ?, '', '', ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     id,
     context.prompt,
@@ -81,6 +83,7 @@ export function insertOpenRouterLogRow(context: OpenRouterLogContext): string {
     context.requestFingerprint ?? null,
     JSON.stringify(brandIds),
     Number.isInteger(context.orchestrationId) ? Number(context.orchestrationId) : null,
+    context.telemetrySource ?? null,
   )
   return id
 }

@@ -29,6 +29,12 @@ const BOARD_VISIBLE = `(
   AND (telemetry_source IS NULL OR telemetry_source <> 'brand_logo')
 )`
 
+/** Null for a record that the board doesn't show. */
+export function getBoardRecord(id: string): GenerationRecord | null {
+  const row = statement(`SELECT * FROM generated_images WHERE id = ? AND ${BOARD_VISIBLE}`).get(id)
+  return row ? toDto(row as unknown as GeneratedImageRow) : null
+}
+
 export interface BoardPage {
   limit?: number | undefined
   /** The time and id of the oldest record of the page before. */

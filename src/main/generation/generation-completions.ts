@@ -1,8 +1,9 @@
 import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
+import { getBoardRecord } from './generation-board.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
-import { type GeneratedImageRow, getGeneratedImage, readGeneratedImageRow } from './generation-records.ts'
+import { type GeneratedImageRow, readGeneratedImageRow } from './generation-records.ts'
 
 export interface FeatureCompletion {
   fileName: string
@@ -22,7 +23,7 @@ export function completeGeneratedImageRow(id: string, completion: FeatureComplet
   if (before) countFirstImage(before)
   if (completion.internal) return
   notifyGeneratedFile(id, completion.fileName)
-  const record = getGeneratedImage(id)
+  const record = getBoardRecord(id)
   if (record) broadcast('generation:external-started', record)
 }
 

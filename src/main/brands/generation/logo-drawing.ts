@@ -21,6 +21,8 @@ import type { Brand } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrand } from '../brand-store.ts'
 
+const TELEMETRY_SOURCE = 'brand_logo'
+
 export interface LogoOrder {
   brandId: string
   brand: Brand
@@ -69,6 +71,7 @@ export async function drawBrandLogo(order: {
       {
         modelId,
         source: 'brand',
+        telemetrySource: TELEMETRY_SOURCE,
         brandIds: [order.brandId],
         prompt: order.prompt,
         recipeTitle: order.recipeTitle,
@@ -115,7 +118,7 @@ async function storeDrawing(
         aspectRatio,
         outputFormat: 'jpg',
         recipeTitle,
-        telemetry: { source: 'brand_logo', features: 'brand' },
+        telemetry: { source: TELEMETRY_SOURCE, features: 'brand' },
       })
       if (!persist) return
       const files = { logoFileName: logo.fileName, logoSvgFileName: logo.svgFileName }

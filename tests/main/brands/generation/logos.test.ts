@@ -20,7 +20,7 @@ import { openSpendingStudio } from '../../../support/spending.ts'
 import { until } from '../../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
-const { openRouter, userData, close } = await openSpendingStudio()
+const { openRouter, userData, events, close } = await openSpendingStudio()
 after(close)
 migrateBrandStores()
 before(async () => {
@@ -51,8 +51,18 @@ async function drawnCandidate(id: string): Promise<LogoCandidate> {
 
 test('a drawn logo becomes the brand’s own, as one shape, and stays off the board', async () => {
   const brand = createBrand({ name: 'Salt', industry: 'Bakery' })
-  const logo = await generateBrandLogo(order(brand))
+  const answer = openRouter.hold(IMAGES_ROUTE)
+  const drawing = generateBrandLogo(order(brand))
+  await until(() => openRouter.requestsTo(IMAGES_ROUTE).length > 0)
+  const onBoard = () => [
+    listGeneratedImages().images,
+    events.filter(({ channel }) => /external/.test(channel)),
+  ]
+  assert.deepEqual(onBoard(), [[], []])
+  answer()
+  const logo = await drawing
   assert.ok(logo)
+  assert.deepEqual(onBoard(), [[], []])
   assert.match(
     promptOf(0),
     /^Draw the final logo artwork for "Salt"[^]*Logo concept: Calm\.[^]*A solid disc stands/,
@@ -62,9 +72,8 @@ test('a drawn logo becomes the brand’s own, as one shape, and stays off the bo
     [logoFileName, logoSvgFileName, logoIdea, logoSummary],
     [logo.fileName, logo.svgFileName, sun!.idea, 'Calm.'],
   )
-  const drawing = readFileSync(join(getMediaDirectory(), logo.svgFileName), 'utf8')
-  assert.match(drawing, /^<svg[^>]*><path fill="#000000"[^>]*\/><\/svg>$/)
-  assert.deepEqual(listGeneratedImages().images, [])
+  const svg = readFileSync(join(getMediaDirectory(), logo.svgFileName), 'utf8')
+  assert.match(svg, /^<svg[^>]*><path fill="#000000"[^>]*\/><\/svg>$/)
 
   const picture = await generateBrandLogo({ ...order(brand, bird!.idea), persist: false })
   assert.match(readFileSync(join(getMediaDirectory(), picture!.svgFileName), 'utf8'), /<mask/)
