@@ -76,7 +76,7 @@ export function packshotPrompt(
   return [
     `A minimal studio packshot in the style of a clean product mock-up: ${description}; ${shot}.`,
     `The object carries the brand's own repeat pattern from the pattern reference at its real scale: the printed surface is about ${Math.round(surface.w / 10)} × ${Math.round(surface.h / 10)} cm and each motif about ${motifCm} cm, so the repeat shows as often as it would in print.`,
-    `It stands on a seamless backdrop in a calm tone close to ${brandPaper(brand.colors ?? [])}, in soft diffused light with a gentle shadow: nothing but this one object, no props, no hands, no text.`,
+    `It stands on a seamless backdrop in a calm tone close to ${brandPaper(brand.colors ?? [])}, in soft diffused light with a gentle shadow: one subject, no props, no hands, no added text.`,
     withLogo
       ? "The brand's logo appears once and small, where a real product would carry it: on a label, a tag, a lid or in a corner."
       : 'There is no logo and no lettering anywhere.',

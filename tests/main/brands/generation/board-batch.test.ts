@@ -79,6 +79,7 @@ test('a build plans its board and one packshot on each of two objects', async ()
       ['Crumbs · Pudełko prezentowe', 'gift_box'],
     ],
   )
+  assert.match(images[12]?.prompt ?? '', /about 21 × 11 cm and each motif about 2 cm/)
   const products = images.filter((_image, index) => plan.slots[index]?.kind === 'product')
   assert.ok(products.length > 0)
   for (const { kind, productFileName, useLogo } of products) {
