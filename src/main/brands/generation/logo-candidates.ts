@@ -4,6 +4,7 @@ import { LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
+import { brandLogoCandidate, emptyBuild } from '../guided-build/build-state.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { activeBrandLogoGenerations, isBrandGenerationActive } from './brand-tasks.ts'
 import { craftLogoConcepts, type LogoConcept } from './logo-concepts.ts'
@@ -29,7 +30,7 @@ export function generateBrandLogoCandidate(
   }
   requireFinishedBrand(brand)
 
-  const state = withCurrentLogo(brand, brand.buildState ?? finishedBuild())
+  const state = withCurrentLogo(brand, brand.buildState ?? emptyBuild('automatic', 'complete'))
   const base = baseCandidateId ? findBase(state, baseCandidateId) : null
   const candidate: LogoCandidate = {
     id: randomUUID(),
@@ -62,39 +63,11 @@ function requireFinishedBrand({ id, status, buildState }: Brand): void {
   requireApiKey()
 }
 
-/** For a brand that was never built, such as an imported one. */
-function finishedBuild(): BrandBuildState {
-  const now = Date.now()
-  return {
-    mode: 'automatic',
-    stage: 'complete',
-    paletteProposals: [],
-    selectedPaletteId: null,
-    logoCandidates: [],
-    selectedLogoCandidateId: null,
-    error: null,
-    startedAt: now,
-    updatedAt: now,
-  }
-}
-
 /** The logo that the brand has is a candidate too, so that it can be chosen again. */
 function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState {
-  const { logoFileName, logoSvgFileName, logoIdea, logoSummary } = brand
-  const listed = state.logoCandidates.some((candidate) => candidate.fileName === logoFileName)
-  if (!logoFileName || listed) return state
-  const current: LogoCandidate = {
-    id: randomUUID(),
-    source: 'uploaded',
-    logoIdea,
-    logoSummary,
-    status: 'completed',
-    fileName: logoFileName,
-    svgFileName: logoSvgFileName,
-    error: null,
-    createdAt: Date.now(),
-  }
-  return { ...state, logoCandidates: [...state.logoCandidates, current] }
+  const listed = state.logoCandidates.some((candidate) => candidate.fileName === brand.logoFileName)
+  if (!brand.logoFileName || listed) return state
+  return { ...state, logoCandidates: [...state.logoCandidates, brandLogoCandidate(brand)] }
 }
 
 function findBase({ logoCandidates }: BrandBuildState, wanted: string): LogoCandidate {

@@ -13,12 +13,19 @@ import {
 } from '#shared/brands.ts'
 
 export function freshGuidedState(hadPosts: boolean): BrandBuildState {
-  const now = Date.now()
   return {
-    mode: 'guided',
-    stage: 'identity_generating',
+    ...emptyBuild('guided', 'identity_generating'),
     retryStage: 'identity_generating',
     moodboardPlanned: false,
+    hadPosts,
+  }
+}
+
+export function emptyBuild(mode: BrandBuildState['mode'], stage: BrandBuildStage): BrandBuildState {
+  const now = Date.now()
+  return {
+    mode,
+    stage,
     paletteProposals: [],
     selectedPaletteId: null,
     logoCandidates: [],
@@ -26,7 +33,6 @@ export function freshGuidedState(hadPosts: boolean): BrandBuildState {
     error: null,
     startedAt: now,
     updatedAt: now,
-    hadPosts,
   }
 }
 
@@ -85,20 +91,23 @@ export function logosToDraw(concepts: readonly LogoConcept[], round: number): Lo
 }
 
 /** The logo that a brand had before the build stands for choice beside the new ones, unless the user uploaded one. */
-export function existingLogo(
-  brand: Pick<Brand, 'logoFileName' | 'logoSvgFileName' | 'logoIdea' | 'logoSummary'>,
-  state: BrandBuildState,
-): LogoCandidate | null {
-  const { logoFileName, logoSvgFileName } = brand
-  if (!logoFileName || !logoSvgFileName || state.logoCandidates.some(isUploaded)) return null
+export function existingLogo(brand: BrandLogo, state: BrandBuildState): LogoCandidate | null {
+  if (!brand.logoFileName || !brand.logoSvgFileName || state.logoCandidates.some(isUploaded)) return null
+  return brandLogoCandidate({ ...brand, logoSummary: brand.logoSummary || 'Existing logo.' })
+}
+
+type BrandLogo = Pick<Brand, 'logoFileName' | 'logoSvgFileName' | 'logoIdea' | 'logoSummary'>
+
+/** The logo that the brand has, as one to choose again. */
+export function brandLogoCandidate(brand: BrandLogo): LogoCandidate {
   return {
     id: randomUUID(),
     source: 'uploaded',
     logoIdea: brand.logoIdea,
-    logoSummary: brand.logoSummary || 'Existing logo.',
+    logoSummary: brand.logoSummary,
     status: 'completed',
-    fileName: logoFileName,
-    svgFileName: logoSvgFileName,
+    fileName: brand.logoFileName,
+    svgFileName: brand.logoSvgFileName,
     error: null,
     createdAt: Date.now(),
   }
