@@ -14,7 +14,9 @@ const CLEAR_YES = 2
 export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
   const facts = new Set(wordsOf(textsIn(state)))
   const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
+  const { request } = state as { request?: string }
   const answers = Object.entries(questions).map(([id, { type, instructions, criteria }]) => {
+    if (request !== undefined) return [id, replyToWish(request, id, instructions)]
     if (instructions.includes('the prompt for slot '))
       return [id, { noul: failsGate(instructions, state) ? 0.9 : 0.1 }]
     const options = Object.entries(criteria).map(([key, text]) => ({
@@ -38,6 +40,20 @@ export function replyToDecisions({ state, questions }: DecisionRequest): Record<
     return [id, { score: undecided ? Math.floor(options.length / 2) : Number(best?.key), confidence }]
   })
   return Object.fromEntries(answers)
+}
+
+/** A user's wish for more pictures of a brand is read by its own words, whatever the brand is like. */
+function replyToWish(request: string, id: string, instructions: string): Record<string, unknown> {
+  if (id === 'wantsLogo') return { noul: /logo/i.test(request) ? 0.9 : 0.1 }
+  if (id === 'count') {
+    const amount = ['one', 'two', 'three'].findIndex((word) =>
+      request.toLowerCase().split(' ').includes(word),
+    )
+    return { score: amount === -1 ? 3 : amount }
+  }
+  const [, family = ''] = instructions.split('? ')
+  const asked = wordsOf(request)
+  return { score: wordsOf(family).some((word) => asked.includes(word)) ? 3 : 0 }
 }
 
 /** Prompts are fine unless one asks for what nobody wants to read. */
