@@ -23,9 +23,12 @@ const failedAt = new Map<string, number>()
 export async function ensureBrandProductAnalyses(brandId: string): Promise<void> {
   const brand = getBrand(brandId)
   if (!brand) return
-  const queue = brand.productShots.map((shot) => shot.fileName).filter(needsAnalysis)
+  const queue = brand.productShots.map((shot) => shot.fileName)
   const work = async () => {
-    for (let fileName = queue.shift(); fileName; fileName = queue.shift()) await analyzeOnce(fileName, brand)
+    for (let fileName = queue.shift(); fileName; fileName = queue.shift()) {
+      // Asked only now: another brand with the same photo may have had it described meanwhile.
+      if (needsAnalysis(fileName)) await analyzeOnce(fileName, brand)
+    }
   }
   await Promise.all(Array.from({ length: Math.min(ANALYSIS_CONCURRENCY, queue.length) }, work))
 }

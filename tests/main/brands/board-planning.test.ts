@@ -30,7 +30,7 @@ before(async () => {
   await addOpenRouterKey(STAND_IN_KEY)
   const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
   const bytes = await image.png().toBuffer()
-  for (const name of [...photos, ...'abcdef'.split('').map((letter) => `${letter}.png`)]) {
+  for (const name of [...photos, ...'abcdefgh'.split('').map((letter) => `${letter}.png`)]) {
     await writeGeneratedMediaFile(name, bytes)
   }
   for (const name of photos) {
@@ -153,6 +153,16 @@ test('three photos at a time are described, each once for all brands that share 
   assert.equal(calls[0]?.images.length, 1)
   const { name, description } = getBrand(pepper.id)?.productShots[0] ?? {}
   assert.deepEqual([name, description], ['n'.repeat(80), 'A tall jar.'])
+})
+
+test('a photo that was described for another brand meanwhile is not paid for again', async () => {
+  const { id } = createBrand({ name: 'Salt', productFileNames: ['f.png', 'g.png', 'h.png', 'shared.png'] })
+  openRouter.answer(CHAT_ROUTE, () => {
+    writeProductAnalysis('shared.png', { name: '', description: 'A jar', modelId: 'maker/model', version: 2 })
+    return chatAnswer('{"description":"A bowl."}')
+  })
+  await ensureBrandProductAnalyses(id)
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, 3)
 })
 
 test('a photo that could not be described is left alone for half an hour', async (t) => {
