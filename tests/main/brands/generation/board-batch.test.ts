@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, mock, test } from 'node:test'
@@ -117,25 +118,8 @@ test('a wish for the logo puts it into every picture that may show it', async ()
   }
 })
 
-/** One packshot, drawn with the first model's answer. */
-async function drawPackshot(
-  answer: Answer | null,
-  beforehand: (brand: Brand, reference: string) => void = () => {},
-) {
-  const brand = furnishedBrand()
-  const [job] = await buildPatternJobs(brand, packshotObjects(['can'], null))
-  assert.ok(job)
-  prependBrandMoodImages(brand.id, [job.image])
-  beforehand(brand, job.image.patternReferenceFileName ?? '')
-  openRouter.requests.length = 0
-  if (answer) openRouter.answerOnce(IMAGES_ROUTE, answer)
-  await runPanelJob({ id: brand.id, name: 'Salt', styleLayer: '' }, job, logoFileName)
-  const [image] = getBrand(brand.id)?.moodImages ?? []
-  const models = openRouter.requestsTo(IMAGES_ROUTE).map(({ json }) => (json as { model: string }).model)
-  return { image, models, reference: job.image.patternReferenceFileName }
-}
-
-test('a packshot moves to the next model, unless the first may have been paid or could not be', async () => {
+test('a packshot moves to the next model, unless the first was paid or no model could be', async () => {
+  const { brand, draw } = await preparePackshot()
   const [first, second] = ['openai/gpt-image-2', 'google/gemini-3.1-flash-image']
   const cases: [Answer, string[], string][] = [
     [{ status: 500, body: { error: { message: 'On fire' } } }, [first, second], 'completed'],
@@ -143,25 +127,41 @@ test('a packshot moves to the next model, unless the first may have been paid or
     [{ status: 402, body: { error: { message: 'Insufficient credits' } } }, [first], 'failed'],
   ]
   for (const [answer, tried, status] of cases) {
-    const { image, models, reference } = await drawPackshot(answer)
+    openRouter.answerOnce(IMAGES_ROUTE, answer)
+    const { image, models } = await draw()
     assert.deepEqual([models, image?.status, image?.model], [tried, status, tried.at(-1)])
-    assert.deepEqual(image?.referenceFileNames, [reference, logoFileName])
+    assert.deepEqual(image?.referenceFileNames, [image?.patternReferenceFileName, brand.logoFileName])
   }
 })
 
 test('the pattern of a packshot is drawn again when its file is gone, as long as the brand has it', async () => {
-  const removeFile = (_brand: Brand, reference: string) => rmSync(join(getMediaDirectory(), reference))
-  const again = await drawPackshot(null, removeFile)
-  assert.deepEqual(
-    [again.image?.status, again.image?.referenceFileNames],
-    ['completed', [again.reference, logoFileName]],
-  )
-  const gone = await drawPackshot(null, (brand, reference) => {
-    removeFile(brand, reference)
-    getDatabase().prepare('DELETE FROM brand_patterns WHERE brand_id = ?').run(brand.id)
-  })
+  const { brand, reference, draw } = await preparePackshot()
+  rmSync(join(getMediaDirectory(), reference))
+  const { image } = await draw()
+  assert.deepEqual([image?.status, image?.referenceFileNames], ['completed', [reference, brand.logoFileName]])
+
+  rmSync(join(getMediaDirectory(), reference))
+  getDatabase().prepare('DELETE FROM brand_patterns WHERE brand_id = ?').run(brand.id)
+  const gone = await draw()
   assert.deepEqual(
     [gone.image?.error, gone.models],
     ['The pattern of this packshot is no longer available.', []],
   )
 })
+
+/** A packshot that can be drawn any number of times. */
+async function preparePackshot() {
+  const brand = furnishedBrand()
+  const [job] = await buildPatternJobs(brand, packshotObjects(['can'], null))
+  assert.ok(job?.image.patternReferenceFileName)
+  const draw = async () => {
+    openRouter.requests.length = 0
+    prependBrandMoodImages(brand.id, [{ ...job.image, id: randomUUID() }])
+    const [ordered] = getBrand(brand.id)?.moodImages ?? []
+    assert.ok(ordered)
+    await runPanelJob({ ...brand, styleLayer: '' }, { ...job, image: ordered }, brand.logoFileName)
+    const models = openRouter.requestsTo(IMAGES_ROUTE).map(({ json }) => (json as { model: string }).model)
+    return { image: getBrand(brand.id)?.moodImages?.[0], models }
+  }
+  return { brand, reference: job.image.patternReferenceFileName, draw }
+}
