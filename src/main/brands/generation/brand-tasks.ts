@@ -6,8 +6,8 @@ import { getBrand } from '../brand-store.ts'
 const GENERATION_RUNNING = 'Brand generation is already in progress.'
 
 /** How many tasks run for a brand, and how many of them only add pictures to its board. */
-const runningTasks = new Map<string, number>()
-const addingTasks = new Map<string, number>()
+const activeBrandGenerations = new Map<string, number>()
+const addingBrandGenerations = new Map<string, number>()
 
 /** Brands with a logo candidate being drawn outside their build. */
 export const activeBrandLogoGenerations = new Set<string>()
@@ -33,7 +33,7 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
 }
 
 async function runTask(id: string, { run, logScope, fallbackError }: BrandTask): Promise<void> {
-  change(runningTasks, id, 1)
+  change(activeBrandGenerations, id, 1)
   try {
     await run()
   } catch (error) {
@@ -41,12 +41,12 @@ async function runTask(id: string, { run, logScope, fallbackError }: BrandTask):
     console.error(logScope, id, message)
     failLaunchedBrandGeneration(id, message)
   } finally {
-    change(runningTasks, id, -1)
+    change(activeBrandGenerations, id, -1)
   }
 }
 
 export function isBrandGenerationActive(id: string): boolean {
-  return count(runningTasks, id) > 0 || activeBrandLogoGenerations.has(id)
+  return count(activeBrandGenerations, id) > 0 || activeBrandLogoGenerations.has(id)
 }
 
 export function assertNoBrandGeneration(id: string): void {
@@ -55,18 +55,18 @@ export function assertNoBrandGeneration(id: string): void {
 
 /** A new board is on its way: pictures that were added now would be lost. */
 export function boardBeingReplaced(id: string): boolean {
-  const replacing = count(runningTasks, id) > count(addingTasks, id)
+  const replacing = count(activeBrandGenerations, id) > count(addingBrandGenerations, id)
   return replacing && getBrand(id)?.status !== 'images_pending'
 }
 
 /** Marks a task as one that only adds pictures to the board. */
 export function addingToBoard(id: string, task: () => Promise<void>): () => Promise<void> {
   return async () => {
-    change(addingTasks, id, 1)
+    change(addingBrandGenerations, id, 1)
     try {
       await task()
     } finally {
-      change(addingTasks, id, -1)
+      change(addingBrandGenerations, id, -1)
     }
   }
 }
@@ -84,7 +84,7 @@ export function failLaunchedBrandGeneration(id: string, message: string): void {
 }
 
 function isLastTask(id: string): boolean {
-  return count(runningTasks, id) <= 1
+  return count(activeBrandGenerations, id) <= 1
 }
 
 function count(tasks: ReadonlyMap<string, number>, id: string): number {

@@ -6,7 +6,7 @@ import { afterFailedIdentity, withPaletteProposal } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
 
 /** Proposes a palette with fonts and texts that differs from those before. */
-export function runIdentityStep(id: string): Promise<void> {
+export function runGuidedIdentity(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the brand identity.',
     failed: afterFailedIdentity,

@@ -2,16 +2,16 @@ import type { Brand, BrandBuildState, BuildStep } from '#shared/brands.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { withBuildStage } from './build-state.ts'
-import { runIdentityStep } from './identity-step.ts'
-import { runLogoStep } from './logo-step.ts'
-import { runMoodboardStep } from './moodboard-step.ts'
+import { runGuidedIdentity } from './identity-step.ts'
+import { runGuidedLogos } from './logo-step.ts'
+import { runGuidedMoodboard } from './moodboard-step.ts'
 import { runPatternStep } from './pattern-step.ts'
 
 export const BUILD_STEP_WORK: Readonly<Record<BuildStep, (id: string) => Promise<void>>> = {
-  identity_generating: runIdentityStep,
-  logos_generating: runLogoStep,
+  identity_generating: runGuidedIdentity,
+  logos_generating: runGuidedLogos,
   patterns_generating: runPatternStep,
-  moodboard_generating: runMoodboardStep,
+  moodboard_generating: runGuidedMoodboard,
 }
 
 /** Moves the build on and starts what is to be made there. Changes nothing while other work runs on the brand. */

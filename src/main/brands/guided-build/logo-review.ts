@@ -7,7 +7,7 @@ import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/br
 import { nextLogoRound, withChangedLogos, withUploadedLogo } from './build-state.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
-import { redrawLogo, runLogoStep } from './logo-step.ts'
+import { redrawLogo, runGuidedLogos } from './logo-step.ts'
 
 /** The user's own logo is one more to choose from, and chosen at once. */
 export function setGuidedUploadedLogoCandidate(
@@ -64,7 +64,7 @@ export function moreGuidedBrandLogos(id: string, request: string | null): Brand 
       )
     }
     const wish = clipText(request ?? '', LOGO_REQUEST_MAX_CHARS) || null
-    return launchBuildStep(id, state, 'logos_generating', () => runLogoStep(id, wish))
+    return launchBuildStep(id, state, 'logos_generating', () => runGuidedLogos(id, wish))
   })
 }
 

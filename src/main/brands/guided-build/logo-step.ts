@@ -18,7 +18,7 @@ import { runBuildStep } from './build-step.ts'
 const LOGOS_A_ROUND = 3
 
 /** Draws a round of logos, which differ from those before. */
-export async function runLogoStep(id: string, request: string | null = null): Promise<void> {
+export async function runGuidedLogos(id: string, request: string | null = null): Promise<void> {
   let round = 1
   await runBuildStep(id, {
     fallbackError: 'Could not generate logo concepts.',
@@ -69,8 +69,8 @@ export function redrawLogo(id: string, logo: LogoCandidate): Promise<void> {
 
 /** The candidate as the drawing leaves it: a failure is its own, the others go on. */
 async function drawLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
-  if (!getActiveOpenRouterKey())
-    return { ...logo, status: 'failed', error: 'No OpenRouter API key selected.' }
+  const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
+  if (!getActiveOpenRouterKey()) return failed('No OpenRouter API key selected.')
   const files = await generateBrandLogo({
     brandId: brand.id,
     brand,
@@ -78,6 +78,5 @@ async function drawLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidat
     logoSummary: logo.logoSummary ?? '',
     persist: false,
   })
-  if (!files) return { ...logo, status: 'failed', error: 'Logo generation failed.' }
-  return { ...logo, ...files, status: 'completed', error: null }
+  return files ? { ...logo, ...files, status: 'completed', error: null } : failed('Logo generation failed.')
 }

@@ -11,7 +11,7 @@ import { withBuildStage } from './build-state.ts'
 import { guidedState, runBuildStep } from './build-step.ts'
 
 /** Plans the board, writes its pictures and draws them: the last step. */
-export function runMoodboardStep(id: string): Promise<void> {
+export function runGuidedMoodboard(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the moodboard.',
     run: async ({ brand }) => {

@@ -1,0 +1,7 @@
+export * from './build-state.ts'
+export * from './logo-review.ts'
+export * from './palette-review.ts'
+export * from './pattern-packshots.ts'
+export * from './pattern-review.ts'
+export * from './retry.ts'
+export * from './start-and-stop.ts'
