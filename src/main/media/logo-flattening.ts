@@ -97,6 +97,8 @@ export async function resolveInk(shapes: LogoShape[]): Promise<{ d: string; fill
       else ink &&= ink.subtract(path, { insert: false })
       // A logo of many shapes takes a while, and everything else runs on this thread too.
       await setImmediate()
+      // Meanwhile another logo may have had its turn, and the library works in the scope used last.
+      scope.activate()
     }
     return ink && !ink.isEmpty() ? { d: ink.pathData, fillRule: ink.fillRule || 'nonzero' } : null
   } catch {

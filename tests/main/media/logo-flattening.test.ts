@@ -27,6 +27,13 @@ test('shapes are moved before they are joined', async () => {
   assert.equal(await rendersAlike(flat, svg(moved + white)), true)
 })
 
+test('logos of different length are flattened side by side', async () => {
+  const logos = [4, 1, 3, 2].map((rings) => svg((black + white).repeat(rings)))
+  for (const flat of await Promise.all(logos.map(flattenLogoSvg))) {
+    assert.equal(flat.match(/<path/g)?.length, 1)
+  }
+})
+
 test('what is more than plain black and white paths stays as it is', async () => {
   const logos = [
     svg(black),
