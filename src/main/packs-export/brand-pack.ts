@@ -158,7 +158,7 @@ function renameLogoVariants(variants: unknown, rename: (value: unknown) => strin
 }
 
 /** What the brand still says about files that are gone. A picture of its board keeps its place. */
-function withoutMissingFiles(snapshot: BrandSnapshot, missing: ReadonlySet<string>): object {
+export function withoutMissingFiles(snapshot: BrandSnapshot, missing: ReadonlySet<string>): object {
   if (missing.size === 0) return snapshot
   const moodImages = snapshot.moodImages?.map((image) =>
     missing.has(mediaKey(image.fileName))

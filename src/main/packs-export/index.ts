@@ -4,6 +4,7 @@ export {
   brandMediaNames as referencedFileNames3,
   buildBrandPack,
   importBrandPack,
+  withoutMissingFiles as stripMissingReferences,
 } from './brand-pack.ts'
 export * from './pack-archive.ts'
 export * from './pack-manifest.ts'

@@ -10,7 +10,7 @@ import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.t
 import { runMigrations } from '#main/core/database-launch.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { setMediaDirectory } from '#main/media/media-folder.ts'
-import { sha256 } from '#main/packs-export/pack-media.ts'
+import { planPackMedia, sha256 } from '#main/packs-export/pack-media.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import type { Brand } from '#shared/brands.ts'
 import { moodImage } from '../../support/brands.ts'
@@ -134,6 +134,27 @@ test('a name that another file has taken is left to it', async () => {
   assert.match(colored, /^brand-logo-variant-\w+\.svg$/)
   assert.notEqual(colored, variant)
   assert.deepEqual(logoVariants.names, { [colored]: 'Winter' })
+})
+
+test('files of a pack that would get the same name are kept apart, unless they are the same', async () => {
+  newMediaFolder('planned')
+  const [one, other] = [Buffer.from('one'), Buffer.from('other')]
+  const pack = new Map([
+    ['ref 1.png', one],
+    ['ref_1.png', other],
+    ['ref+1.png', one],
+  ])
+  const { remap, toWrite } = await planPackMedia([...pack.keys()], pack)
+  const renamed = remap.get('ref_1.png') ?? ''
+  assert.deepEqual([...remap.values()], ['ref_1.png', renamed, 'ref_1.png'])
+  assert.match(renamed, /^ref-\w+\.png$/)
+  assert.deepEqual(
+    toWrite.map(({ name, bytes }) => [name, bytes]),
+    [
+      ['ref_1.png', one],
+      [renamed, other],
+    ],
+  )
 })
 
 test('a brand travels without the files that are gone', async () => {
