@@ -28,5 +28,9 @@ export function brandMedium({
   imageryNote,
 }: Pick<Brand, 'illustrationLevel' | 'imageryStyle' | 'imageryNote'>): BrandMedium {
   const level = normalizeIllustrationLevel(illustrationLevel, illustrationLevelForImageryStyle(imageryStyle))
-  return { mode: MODE_OF_STYLE[imageryStyleForIllustrationLevel(level)], level, note: imageryNote.trim() }
+  return { mode: mediumMode(level), level, note: imageryNote.trim() }
+}
+
+export function mediumMode(illustrationLevel: number): BrandMedium['mode'] {
+  return MODE_OF_STYLE[imageryStyleForIllustrationLevel(illustrationLevel)]
 }

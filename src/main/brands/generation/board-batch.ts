@@ -10,9 +10,8 @@ import { setBrandBoardPlan } from '../brand-writers.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
 import {
   allowedAspects,
+  batchModels,
   type BrandImageModel,
-  brandImageModels,
-  pickBatchModels,
   resolveAspect,
   slotAspect,
 } from './brand-image-models.ts'
@@ -93,17 +92,15 @@ function withWantedLogo(direction: DepartmentDirection): DepartmentDirection {
   return direction.slot.useLogoAllowed ? { ...direction, useLogo: true } : direction
 }
 
-/** Photographs may come from several models; drawings would show it. */
 export function buildPanelJobs(
   directions: readonly DepartmentDirection[],
   medium: BrandMedium,
   shots: readonly ProductShot[],
 ): PanelJob[] {
-  const models =
-    medium.mode === 'photographic' ? pickBatchModels(directions.length) : brandImageModels().slice(0, 1)
+  const models = batchModels(medium.mode, directions.length)
   const allowed = allowedAspects(models)
   return directions.flatMap((direction, index) => {
-    const model = models[index % models.length]
+    const model = models[index]
     return model ? [panelJob(direction, model, allowed, shots)] : []
   })
 }

@@ -1,6 +1,7 @@
 import { listAdminModels } from '#main/core/admin-models.ts'
 import { readTierModelIds } from '#main/core/model-tiers.ts'
 import { type AdminModel, parameterValues } from '#shared/admin-models.ts'
+import type { BrandMedium } from '#shared/brand-medium.ts'
 import { aspectForSlot } from '#shared/mood-slots.ts'
 
 const BRAND_IMAGE_TIER = 'tier_top_graphics'
@@ -93,7 +94,14 @@ function toBrandImageModel({ id, name, supportedParameters }: AdminModel): Brand
   return { id, label: name, aspects: declared ? aspects : null, declared }
 }
 
-/** One model for each picture of a batch: the better ones draw more, in no order that a board would show. */
+/** One model for each picture of a batch. Photographs may come from several; drawings would show it. */
+export function batchModels(mode: BrandMedium['mode'], count: number): BrandImageModel[] {
+  if (mode === 'photographic') return pickBatchModels(count)
+  const [best] = brandImageModels()
+  return Array.from({ length: count }, () => best)
+}
+
+/** The better models draw more, in no order that a board would show. */
 export function pickBatchModels(count: number): BrandImageModel[] {
   const models = brandImageModels()
   const panels = allocatePanels(models, count)

@@ -1,6 +1,7 @@
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { MORE_SLOT_COUNT } from '#shared/brand-departments.ts'
+import { mediumMode } from '#shared/brand-medium.ts'
 import type { Brand } from '#shared/brands.ts'
 import { trimmedText } from '#shared/records.ts'
 import { prependBrandMoodImages } from '../brand-board.ts'
@@ -9,7 +10,7 @@ import { getBrand, updateBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { writePlannedBatch } from './board-batch.ts'
 import { requireApiKey } from './brand-balance.ts'
-import { brandImageModels, pickBatchModels } from './brand-image-models.ts'
+import { batchModels } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runPanelJob } from './image-panel.ts'
 
@@ -69,10 +70,7 @@ async function orFail<T>(failure: string, step: Promise<T>): Promise<T> {
   }
 }
 
-/** The models that four more pictures would be drawn with. Drawn worlds stay with one hand. */
+/** The models that four more pictures would be drawn with. */
 export function brandBatchModelIds(illustrationLevel = 0): string[] {
-  if (illustrationLevel <= 5) return pickBatchModels(MORE_SLOT_COUNT).map(({ id }) => id)
-  return brandImageModels()
-    .slice(0, 1)
-    .flatMap(({ id }) => Array.from({ length: MORE_SLOT_COUNT }, () => id))
+  return batchModels(mediumMode(illustrationLevel), MORE_SLOT_COUNT).map(({ id }) => id)
 }
