@@ -4,7 +4,7 @@ import type { Brand } from '#shared/brands.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { answerBrand, brandActionString, readBrandId } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
-import { generateBrandLogoCandidate } from './generation/logo-candidates.ts'
+import { generateBrandLogoCandidate } from './guided-build/extra-logo.ts'
 import {
   acceptGuidedBrandLogo,
   moreGuidedBrandLogos,

@@ -3,7 +3,7 @@ import type { Brand } from '#shared/brands.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 
-const GENERATION_RUNNING = 'Brand generation is already in progress.'
+export const GENERATION_RUNNING = 'Brand generation is already in progress.'
 
 /** How many tasks run for a brand, and how many of them only add pictures to its board. */
 const activeBrandGenerations = new Map<string, number>()

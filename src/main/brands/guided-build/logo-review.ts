@@ -4,7 +4,7 @@ import { type Brand, type BrandBuildState, type LogoCandidate, stageAfterLogo } 
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
-import { nextLogoRound, withChangedLogos, withUploadedLogo } from './build-state.ts'
+import { nextLogoRound, withChangedLogos, withUploadedLogo } from './logo-candidates.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
 import { redrawLogo, runGuidedLogos } from './logo-step.ts'

@@ -5,14 +5,14 @@ import { setBrandBuildState } from '../brand-writers.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
+import { withBuildStage } from './build-state.ts'
 import {
   afterFailedLogoRound,
   existingLogo,
   logosToDraw,
   nextLogoRound,
-  withBuildStage,
   withChangedLogos,
-} from './build-state.ts'
+} from './logo-candidates.ts'
 import { runBuildStep } from './build-step.ts'
 
 const LOGOS_A_ROUND = 3

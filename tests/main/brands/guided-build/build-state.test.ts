@@ -1,15 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { freshGuidedState, planRetry, withBuildStage } from '#main/brands/guided-build/build-state.ts'
 import {
   afterFailedLogoRound,
-  freshGuidedState,
   logosToDraw,
   nextLogoRound,
-  planRetry,
-  withBuildStage,
   withChangedLogos,
   withUploadedLogo,
-} from '#main/brands/guided-build/build-state.ts'
+} from '#main/brands/guided-build/logo-candidates.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
 import { moodImage } from '../../../support/brands.ts'
 

@@ -1,14 +1,18 @@
-import { randomUUID } from 'node:crypto'
 import { failureOf } from '#main/media/failure.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
-import { brandLogoCandidate, emptyBuild } from '../guided-build/build-state.ts'
-import { requireApiKey } from './brand-balance.ts'
-import { activeBrandLogoGenerations, isBrandGenerationActive } from './brand-tasks.ts'
-import { craftLogoConcepts, type LogoConcept } from './logo-concepts.ts'
-import { buildLogoImagePrompt, generateBrandLogo } from './logo-drawing.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
+import {
+  activeBrandLogoGenerations,
+  GENERATION_RUNNING,
+  isBrandGenerationActive,
+} from '../generation/brand-tasks.ts'
+import { craftLogoConcepts, type LogoConcept } from '../generation/logo-concepts.ts'
+import { buildLogoImagePrompt, generateBrandLogo } from '../generation/logo-drawing.ts'
+import { emptyBuild } from './build-state.ts'
+import { currentLogo, newLogo, withChangedLogos } from './logo-candidates.ts'
 
 /** How the interface calls the brand's logo while no candidate stands for it. */
 const CURRENT_LOGO_PREFIX = 'current:'
@@ -30,21 +34,15 @@ export function generateBrandLogoCandidate(
   }
   requireFinishedBrand(brand)
 
-  const state = withCurrentLogo(brand, brand.buildState ?? emptyBuild('automatic', 'complete'))
+  // A brand may never have been built here: it may come from another installation.
+  const build = brand.buildState ?? emptyBuild('automatic', 'complete')
+  const state = withCurrentLogo(brand, build)
   const base = baseCandidateId ? findBase(state, baseCandidateId) : null
-  const candidate: LogoCandidate = {
-    id: randomUUID(),
+  const candidate = newLogo({
     source: 'generated',
     ...(wish && { request: wish }),
     baseCandidateId: base?.id ?? null,
-    logoIdea: null,
-    logoSummary: null,
-    status: 'processing',
-    fileName: null,
-    svgFileName: null,
-    error: null,
-    createdAt: Date.now(),
-  }
+  })
   const logoCandidates = [...state.logoCandidates, candidate]
   setBrandBuildState(id, { ...state, logoCandidates, updatedAt: Date.now() })
   activeBrandLogoGenerations.add(id)
@@ -55,7 +53,7 @@ export function generateBrandLogoCandidate(
 function requireFinishedBrand({ id, status, buildState }: Brand): void {
   const isDrawing = buildState?.logoCandidates.some((candidate) => candidate.status === 'processing')
   if (isBrandGenerationActive(id) || BUSY_STATUSES.includes(status) || isDrawing) {
-    throw new Error('Brand generation is already in progress.')
+    throw new Error(GENERATION_RUNNING)
   }
   if (buildState && buildState.stage !== 'complete' && buildState.stage !== 'error') {
     throw new Error('Finish the brand build before generating another logo.')
@@ -65,9 +63,10 @@ function requireFinishedBrand({ id, status, buildState }: Brand): void {
 
 /** The logo that the brand has is a candidate too, so that it can be chosen again. */
 function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState {
-  const listed = state.logoCandidates.some((candidate) => candidate.fileName === brand.logoFileName)
-  if (!brand.logoFileName || listed) return state
-  return { ...state, logoCandidates: [...state.logoCandidates, brandLogoCandidate(brand)] }
+  const { logoFileName } = brand
+  const listed = state.logoCandidates.some((candidate) => candidate.fileName === logoFileName)
+  if (!logoFileName || listed) return state
+  return { ...state, logoCandidates: [...state.logoCandidates, currentLogo(brand)] }
 }
 
 function findBase({ logoCandidates }: BrandBuildState, wanted: string): LogoCandidate {
@@ -128,10 +127,8 @@ async function findConcept(
 /** The rest of the build may have changed meanwhile. False when the candidate is gone. */
 function changeCandidate(brandId: string, candidateId: string, changes: Partial<LogoCandidate>): boolean {
   const state = getBrand(brandId)?.buildState
-  if (!state?.logoCandidates.some(({ id }) => id === candidateId)) return false
-  const logoCandidates = state.logoCandidates.map((candidate) =>
-    candidate.id === candidateId ? { ...candidate, ...changes } : candidate,
-  )
-  setBrandBuildState(brandId, { ...state, logoCandidates, updatedAt: Date.now() })
+  const candidate = state?.logoCandidates.find(({ id }) => id === candidateId)
+  if (!state || !candidate) return false
+  setBrandBuildState(brandId, withChangedLogos(state, [{ ...candidate, ...changes }]))
   return true
 }
