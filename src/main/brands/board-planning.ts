@@ -1,3 +1,4 @@
+import { mediaFileExists } from '#main/media/media-folder.ts'
 import { coverageFor } from '#shared/board-batches.ts'
 import { composeBoardPlan } from '#shared/board-plan.ts'
 import { CUSTOM_SLOT_MAX, MORE_PRODUCT_SLOTS_MAX, PRODUCT_SLOTS_MAX } from '#shared/brand-departments.ts'
@@ -60,7 +61,8 @@ async function planInOrder(
   { peek = false, request: wish = null }: PlanOptions,
 ): Promise<PlanOutcome> {
   const brand = requireBrand(brandId)
-  const photos = peekBrandProductShots(brandId, Math.min(PRODUCTS_READ[purpose], brand.productShots.length))
+  const upcoming = peekBrandProductShots(brandId, brand.productShots.length)
+  const photos = (await inLibrary(upcoming)).slice(0, PRODUCTS_READ[purpose])
   const reading = await readBrand(brand, purpose, photos, peek)
   const mapped = purpose === 'request' && wish ? await readRequest(brand, wish) : null
 
@@ -79,7 +81,8 @@ async function planInOrder(
     mapped?.request,
   )
   const used = Math.max(0, ...plan.slots.map(({ product }) => product))
-  const shots = peek ? photos.slice(0, used) : takeBrandProductShots(brandId, used)
+  const shots = photos.slice(0, used)
+  if (!peek) takeBrandProductShots(brandId, upcoming.findLastIndex((shot) => shots.includes(shot)) + 1)
   const patternObjects = reading.classification?.patternObjects ?? []
   return {
     plan: {
@@ -92,6 +95,12 @@ async function planInOrder(
     shots,
     facts: { ...facts, products: shots.map(({ fileName }) => ({ fileName })) },
   }
+}
+
+/** A picture of a product whose photo was deleted could only fail. */
+async function inLibrary(shots: readonly ProductShot[]): Promise<ProductShot[]> {
+  const present = await Promise.all(shots.map(({ fileName }) => mediaFileExists(fileName)))
+  return shots.filter((_shot, index) => present[index])
 }
 
 interface BrandReading {

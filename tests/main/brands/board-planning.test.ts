@@ -62,6 +62,17 @@ test('boards planned one after the other show the photos in turn, a look at the 
   assert.equal(getBrand(id)?.boardPlan, null)
 })
 
+test('photos that were deleted from the library are passed over', async () => {
+  const { id } = createBrand({
+    name: 'Salt',
+    productFileNames: ['gone.png', 'photo-1.png', 'lost.png', 'photo-2.png'],
+  })
+  writeProductAnalysis('gone.png', { name: '', description: 'A jar', modelId: 'maker/model', version: 2 })
+  writeProductAnalysis('lost.png', { name: '', description: 'A lid', modelId: 'maker/model', version: 2 })
+  assert.deepEqual(names(await planBoard(id, 'more', 4)), ['photo-1.png', 'photo-2.png'])
+  assert.deepEqual(names(await planBoard(id, 'more', 4)), ['photo-1.png', 'photo-2.png'])
+})
+
 test('a later batch reads the brand again only when its brief has changed', async () => {
   const { id } = createBrand({ name: 'Salt', targetAudience: 'Neighbours' })
   const { plan } = await planBoard(id, 'build', 12)

@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import sharp from 'sharp'
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { peekBrandProductShots } from '#main/brands/brand-board.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { writeProductAnalysis } from '#main/brands/product-shots.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { openBridge } from '../../support/bridge.ts'
@@ -18,7 +20,10 @@ test('a development build plans a brand anew and uses up none of its photos', as
   const { bridge: developmentBridge } = openBridge()
   setAppEnvironment({ userData, version: '1.0.0', packaged: true })
   const photos = Array.from({ length: 10 }, (_, index) => `jar-${index}.png`)
+  const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
+  const bytes = await image.png().toBuffer()
   for (const photo of photos) {
+    await writeGeneratedMediaFile(photo, bytes)
     writeProductAnalysis(photo, { name: 'Jar', description: 'A jar', modelId: 'maker/model', version: 2 })
   }
   const { id } = createBrand({ name: 'Salt', productFileNames: photos })
