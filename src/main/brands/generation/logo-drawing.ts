@@ -150,10 +150,10 @@ export function buildLogoImagePrompt(brand: Brand, logoIdea: string | null): str
     '',
     logoIdea
       ? `THE MARK TO DRAW — follow this concept exactly: ${logoIdea}`
-      : 'THE MARK TO DRAW: invent ONE simple, ownable mark for this brand — a geometric or line-drawn symbol, a monogram, or a distinctive wordmark lockup. Whatever a real studio would present as this brand’s primary mark.',
+      : "THE MARK TO DRAW: invent ONE simple, ownable mark for this brand — a geometric or line-drawn symbol, a monogram, or a distinctive wordmark lockup. Whatever a real studio would present as this brand's primary mark.",
     '',
     'STRICT RULES:',
-    '- BLACK AND WHITE ONLY: pure black (#000000) artwork on a pure white (#FFFFFF) background, exactly those two values. White is only for the ground and for shapes knocked out of the mark. Ignore the brand’s palette: no colour, no gradients, no shadows, no glow, no texture, no paper grain, no 3D, no bevel, no reflection, no partial opacity.',
+    "- BLACK AND WHITE ONLY: pure black (#000000) artwork on a pure white (#FFFFFF) background, exactly those two values. White is only for the ground and for shapes knocked out of the mark. Ignore the brand's palette: no colour, no gradients, no shadows, no glow, no texture, no paper grain, no 3D, no bevel, no reflection, no partial opacity.",
     `- ${isHandDrawn(logoIdea ?? '') ? HAND_DRAWN_LOOK : FLAT_LOOK} It has to still read at 16 pixels, so keep the silhouette simple and the detail coarse.`,
     '- One logo, centred, with a generous even white margin on all four sides. Nothing else in the frame: no variations, no grid, no construction lines, no swatches, no annotations, no border, no watermark, no interface.',
     `- The only readable text allowed is the brand name, spelled exactly "${name}", and only when the concept is a wordmark or a mark with a wordmark lockup. No tagline, no descriptor, no placeholder lettering.`,
