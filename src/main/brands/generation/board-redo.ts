@@ -114,7 +114,7 @@ function resolveRedoModel(image: MoodImage, modelId: string | null = null): Bran
   return model
 }
 
-/** Whoever asks for a picture's own model gets it, also when it was switched off since. */
+/** A picture's own model may be asked for although it was switched off since: the paid call then says so. */
 function findRedoModel(image: MoodImage, modelId: string | null): BrandImageModel | null {
   if (modelId === image.model) return adminBrandImageModel(modelId)
   if (modelId !== null) return enabledBrandImageModel(modelId)
