@@ -8,6 +8,7 @@ import type { Brand } from '#shared/brands.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
 import { readBrandEssenceCache, writeBrandEssenceCache } from './brand-caches.ts'
 import { getBrand } from './brand-store.ts'
+import { brandRecipeTitle } from './recipe-title.ts'
 
 /** Raise it when the prompt changes: every stored essence is then written anew. */
 const PROSE_PROMPT_VERSION = 7
@@ -119,7 +120,7 @@ export async function generateBrandEssenceProse(brand: Brand): Promise<{ prose: 
       modelId,
       source: 'brand',
       prompt: `Brand essence: ${brand.name}`,
-      recipeTitle: brand.name ? `Brand: ${brand.name}` : 'Brand essence',
+      recipeTitle: brandRecipeTitle(brand, 'Brand essence'),
       taskLabel: 'Brand essence',
     },
     {

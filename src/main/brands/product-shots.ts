@@ -5,6 +5,7 @@ import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { getBrand } from './brand-store.ts'
+import { brandRecipeTitle } from './recipe-title.ts'
 
 const ANALYSIS_CONCURRENCY = 3
 const ANALYSIS_MAX_TOKENS = 4_000
@@ -72,7 +73,7 @@ async function analyze(fileName: string, brand: Brand): Promise<void> {
     preferWeb: false,
     tier: 'tier_fast',
     logPrompt: `Product shot analysis: ${fileName}`,
-    recipeTitle: brand.name ? `Brand: ${brand.name}` : 'Brand products',
+    recipeTitle: brandRecipeTitle(brand, 'Brand products'),
     taskLabel: 'Product shot analysis',
   })
   const answer: unknown = JSON.parse(content)

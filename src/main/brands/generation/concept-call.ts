@@ -1,5 +1,6 @@
 import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
 import type { Brand } from '#shared/brands.ts'
+import { brandRecipeTitle } from '../recipe-title.ts'
 
 /** Reasoning counts as well: with less, the answer could come back empty, and billed. */
 const BRAND_MAX_TOKENS = 12_000
@@ -24,7 +25,7 @@ export async function askConceptModel(
     timeoutMs: BRAND_TIMEOUT_MS,
     preferWeb: false,
     logPrompt: `${options.taskLabel}: ${brand.name || 'untitled'}`,
-    recipeTitle: brand.name ? `Brand: ${brand.name}` : untitled,
+    recipeTitle: brandRecipeTitle(brand, untitled),
     ...options,
   })
   return content

@@ -8,10 +8,11 @@ import { moodImageTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { referenceLimit } from '#shared/admin-models.ts'
-import type { MoodImage } from '#shared/brands.ts'
+import type { Brand, MoodImage } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
+import { brandRecipeTitle } from '../recipe-title.ts'
 import type { PanelJob } from './board-batch.ts'
 import { brandImageModels, resolveAspect } from './brand-image-models.ts'
 import { ensurePatternReference } from './packshots.ts'
@@ -94,6 +95,15 @@ export async function runPanelJob(
   const references = [image.patternReferenceFileName, useLogo ? logoFileName : null, image.productFileName]
   const panel = { image, aspectRatio, referenceFileNames: references.filter((name) => name != null) }
   await (image.purpose === 'pattern' ? runPackshotPanel(brand, panel) : runImagePanel(brand, panel))
+}
+
+/** Draws the pictures of a batch. */
+export async function runPanelJobs(
+  { id, name, logoFileName }: Pick<Brand, 'id' | 'name' | 'logoFileName'>,
+  jobs: readonly PanelJob[],
+  styleLayer: string,
+): Promise<void> {
+  await Promise.all(jobs.map((job) => runPanelJob({ id, name, styleLayer }, job, logoFileName)))
 }
 
 /** The pattern of a packshot may have to be drawn anew, under another name. */
@@ -213,8 +223,8 @@ async function storePicture(brand: PanelBrand, image: MoodImage, picture: Bought
   }
 }
 
-function recipeTitle({ name }: PanelBrand): string {
-  return name ? `Brand: ${name}` : 'Brand mood board'
+function recipeTitle(brand: PanelBrand): string {
+  return brandRecipeTitle(brand, 'Brand mood board')
 }
 
 function failPicture(brandId: string, image: MoodImage, error: unknown): void {

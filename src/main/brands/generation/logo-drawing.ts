@@ -20,6 +20,7 @@ import { buildBrandFacts } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrand } from '../brand-store.ts'
+import { brandRecipeTitle } from '../recipe-title.ts'
 
 const TELEMETRY_SOURCE = 'brand_logo'
 
@@ -40,7 +41,7 @@ export interface LogoPair {
 /** Null when the drawing failed. */
 export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | null> {
   const brand = { ...order.brand, logoSummary: order.logoSummary }
-  const recipeTitle = brand.name ? `Brand: ${brand.name}` : 'Brand logo'
+  const recipeTitle = brandRecipeTitle(brand, 'Brand logo')
   try {
     const prompt = buildLogoImagePrompt(brand, order.logoIdea)
     const drawing = await drawBrandLogo({ brandId: order.brandId, prompt, recipeTitle })

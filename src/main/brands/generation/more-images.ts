@@ -12,7 +12,7 @@ import { writePlannedBatch } from './board-batch.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { batchModels } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
-import { runPanelJob } from './image-panel.ts'
+import { runPanelJobs } from './image-panel.ts'
 
 /** Adds four planned pictures to the board; a written request steers them. */
 export function generateMoreBrandImages(brandId: string, wish: string | null = null): Brand | null {
@@ -57,8 +57,7 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<void
     id,
     jobs.map(({ image }) => image),
   )
-  const order = { id, name: brand.name, styleLayer: renderingStyleLayer }
-  await Promise.all(jobs.map((job) => runPanelJob(order, job, brand.logoFileName)))
+  await runPanelJobs(brand, jobs, renderingStyleLayer)
   finalizeLaunchedBrandStatus(id)
 }
 

@@ -6,7 +6,7 @@ import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
-import { runPanelJob } from '../generation/image-panel.ts'
+import { runPanelJobs } from '../generation/image-panel.ts'
 import { withBuildStage } from './build-state.ts'
 import { guidedState, runBuildStep } from './build-step.ts'
 
@@ -29,8 +29,7 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         creativePlatform: batch.creativePlatform,
         illustrationSystem: batch.illustrationSystem,
       })
-      const painted = { id, name: brand.name, styleLayer: batch.renderingStyleLayer }
-      await Promise.all(batch.jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
+      await runPanelJobs(brand, batch.jobs, batch.renderingStyleLayer)
       finalizeLaunchedBrandStatus(id)
       settleBuild(id)
     },

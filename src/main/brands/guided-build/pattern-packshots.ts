@@ -5,7 +5,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus, launchBrandGeneration } from '../generation/brand-tasks.ts'
-import { runPanelJob } from '../generation/image-panel.ts'
+import { runPanelJobs } from '../generation/image-panel.ts'
 import { buildPatternJobs, packshotObjects } from '../generation/packshots.ts'
 import { patternShotPlan } from '../generation/pattern-versions.ts'
 
@@ -33,7 +33,6 @@ async function drawPackshots(brand: Brand): Promise<void> {
     brand.id,
     jobs.map((job) => job.image),
   )
-  const painted = { id: brand.id, name: brand.name, styleLayer }
-  await Promise.all(jobs.map((job) => runPanelJob(painted, job, brand.logoFileName)))
+  await runPanelJobs(brand, jobs, styleLayer)
   finalizeLaunchedBrandStatus(brand.id)
 }
