@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, mock, test } from 'node:test'
+import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { planBoard } from '#main/brands/board-planning.ts'
 import { choosePatternObjects } from '#main/brands/brand-classification.ts'
@@ -7,27 +7,16 @@ import { setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBoardPlan } from '#main/brands/brand-writers.ts'
 import { ensureBrandProductAnalyses, writeProductAnalysis } from '#main/brands/product-shots.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { DecisionQuestions } from '#shared/decisions.ts'
-import {
-  CHAT_ROUTE,
-  chatAnswer,
-  decisionAnswer,
-  DECISIONS_ROUTE,
-  STAND_IN_KEY,
-} from '#stand-ins/openrouter.ts'
-import { migrateBrandStores, writeColumn } from '../../support/brands.ts'
-import { readChatRequest } from '../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../support/brand-studio.ts'
+import { writeColumn } from '../../support/brands.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
+const { openRouter, chats } = await openBrandStudio()
 
 const photos = Array.from({ length: 10 }, (_, index) => `photo-${index + 1}.png`)
 before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
   const image = sharp({ create: { width: 40, height: 30, channels: 3, background: '#808080' } })
   const bytes = await image.png().toBuffer()
   for (const name of [...photos, ...'abcdefgh'.split('').map((letter) => `${letter}.png`)]) {
@@ -38,7 +27,6 @@ before(async () => {
   }
 })
 beforeEach(() => {
-  openRouter.requests.length = 0
   openRouter.answer(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'packaged_product' } }))
 })
 
@@ -158,7 +146,7 @@ test('three photos at a time are described, each once for all brands that share 
   })
   await Promise.all([ensureBrandProductAnalyses(salt.id), ensureBrandProductAnalyses(pepper.id)])
   await ensureBrandProductAnalyses(salt.id)
-  const calls = openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
+  const calls = chats()
   assert.deepEqual([calls.length, most], [4, 3])
   assert.match(calls[0]?.user ?? '', /^Brand: Salt\nIndustry: Spices\nDescribe the product/)
   assert.equal(calls[0]?.images.length, 1)

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, mock, test } from 'node:test'
+import { before, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
@@ -12,34 +12,21 @@ import { buildPatternJobs, packshotObjects } from '#main/brands/generation/packs
 import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { writeProductAnalysis } from '#main/brands/product-shots.ts'
 import { getDatabase } from '#main/core/database.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { savePreparedBrandLogoSvg } from '#main/media/brand-logos.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { migrateMediaTags } from '#main/media/media-tags.ts'
 import type { Brand } from '#shared/brands.ts'
 import { replyToChat } from '#stand-ins/model-replies.ts'
-import {
-  CHAT_ROUTE,
-  chatAnswer,
-  decisionAnswer,
-  DECISIONS_ROUTE,
-  STAND_IN_KEY,
-} from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { readChatRequest } from '../../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-migrateMediaTags()
+const { openRouter } = await openBrandStudio()
 
 const MARK = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 90"><path d="M9 9h72v72H9z"/></svg>'
 let logoFileName: string
 before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
   for (const channel of ['warn', 'error'] as const) mock.method(console, channel, () => {})
   const logo = await savePreparedBrandLogoSvg(MARK)
   assert.ok(logo.ok)

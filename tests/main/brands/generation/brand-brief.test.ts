@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { after, test } from 'node:test'
+import { test } from 'node:test'
 import sharp from 'sharp'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import {
@@ -9,15 +9,10 @@ import {
 } from '#main/brands/generation/brand-brief.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
-import { migrateMediaTags } from '#main/media/media-tags.ts'
 import type { Brand, BrandInspiration } from '#shared/brands.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 
-const { close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-migrateMediaTags()
+await openBrandStudio()
 
 function addBrand(changes: Parameters<typeof updateBrand>[1] = {}): Brand {
   return updateBrand(createBrand({ name: 'Salt' }).id, changes) ?? assert.fail('no brand')

@@ -1,38 +1,32 @@
 import assert from 'node:assert/strict'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, beforeEach, mock, test } from 'node:test'
+import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
 import { createBrand, deleteBrand, getBrand } from '#main/brands/brand-store.ts'
 import { type Panel, runImagePanel } from '#main/brands/generation/image-panel.ts'
 import { getDatabase } from '#main/core/database.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { setSetting } from '#main/core/settings.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { MoodImage } from '#shared/brands.ts'
-import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
-import { migrateBrandStores, moodImage } from '../../../support/brands.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { moodImage } from '../../../support/brands.ts'
 import { until } from '../../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
-const { openRouter, userData, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
+const { openRouter, userData } = await openBrandStudio()
 
 /** Each reference is known by its colour, however it reaches the model. */
 const COLORS = { logo: '#ff0000', product: '#00ff00', source: '#0000ff' }
 before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
   for (const [name, background] of Object.entries(COLORS)) {
     const image = sharp({ create: { width: 40, height: 30, channels: 3, background } })
     await writeGeneratedMediaFile(`${name}.png`, await image.png().toBuffer())
   }
 })
 beforeEach(() => {
-  openRouter.requests.length = 0
   getDatabase().exec('DELETE FROM generated_images')
   mock.method(console, 'error', () => {})
 })

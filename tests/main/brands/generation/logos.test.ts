@@ -1,34 +1,24 @@
 import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, beforeEach, test } from 'node:test'
+import { test } from 'node:test'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { generateBrandLogoCandidate } from '#main/brands/guided-build/extra-logo.ts'
 import { craftLogoConcepts } from '#main/brands/generation/logo-concepts.ts'
 import { buildLogoImagePrompt, generateBrandLogo } from '#main/brands/generation/logo-drawing.ts'
 import { getDatabase } from '#main/core/database.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import type { Brand, LogoCandidate } from '#shared/brands.ts'
 import { MARKS } from '#stand-ins/marks.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { migrateBrandStores, writeColumn } from '../../../support/brands.ts'
-import { readChatRequest } from '../../../support/chat-requests.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { writeColumn } from '../../../support/brands.ts'
 import { until } from '../../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
-const { openRouter, userData, events, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
-before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
-})
+const { openRouter, userData, events, chats } = await openBrandStudio()
 
 const [sun, , , , bird] = MARKS
 const order = (brand: Brand, logoIdea = sun!.idea) => ({
@@ -141,7 +131,7 @@ test('a finished brand gets one more logo to choose from, new or made from anoth
     ['completed', 'refine', 'Rounder, please'],
   )
   assert.equal(refined.baseCandidateId, started?.buildState?.logoCandidates[0]?.id)
-  const asked = readChatRequest(openRouter.requestsTo(CHAT_ROUTE)[0]!)
+  const asked = chats()[0]!
   assert.match(
     asked.user,
     /CURRENT LOGO: the last attached image, drawn from: A solid disc[^]*\n\nEXISTING RECRAFT PROMPT:\nDraw the final[^]*\n\nUSER REQUEST FOR THE LOGO: .*: "Rounder, please"$/,
@@ -153,7 +143,7 @@ test('a finished brand gets one more logo to choose from, new or made from anoth
   const another = await drawnCandidate(id)
   assert.deepEqual([another.status, another.intent], ['completed', 'replace'])
   assert.match(
-    readChatRequest(openRouter.requestsTo(CHAT_ROUTE)[1]!).user,
+    chats()[1]!.user,
     /\n\nALREADY SHOWN AND NOT CHOSEN: [^\n]*\n1\. A solid disc[^\n]*\n2\. A solid disc[^\n]*$/,
   )
 
@@ -187,7 +177,7 @@ test('a mark whose file is gone is described by its idea alone', async () => {
   assert.deepEqual(await craftLogoConcepts(brand, 1, { current }), [
     { logoIdea: 'A wider ring', logoSummary: 'A wider ring' },
   ])
-  const { user, images } = readChatRequest(openRouter.requestsTo(CHAT_ROUTE)[0]!)
+  const { user, images } = chats()[0]!
   assert.match(user, /CURRENT LOGO: not attached, drawn from: A ring\./)
   assert.deepEqual(images, [])
   openRouter.answerOnce(CHAT_ROUTE, chatAnswer('no JSON'))

@@ -1,31 +1,17 @@
 import assert from 'node:assert/strict'
-import { after, before, beforeEach, mock, test } from 'node:test'
+import { before, mock, test } from 'node:test'
 import type { DepartmentDirection } from '#main/brands/generation/desks.ts'
 import { gatePrompts } from '#main/brands/generation/prompt-gate.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { replyAsDesk } from '#stand-ins/board-replies.ts'
-import {
-  CHAT_ROUTE,
-  chatAnswer,
-  decisionAnswer,
-  DECISIONS_ROUTE,
-  STAND_IN_KEY,
-} from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
-import { migrateBrandStores } from '../../../support/brands.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { readChatRequest } from '../../../support/chat-requests.ts'
 import { directionRun } from '../../../support/direction-run.ts'
-import { openSpendingStudio } from '../../../support/spending.ts'
 
-const { openRouter, close } = await openSpendingStudio()
-after(close)
-migrateBrandStores()
+const { openRouter, chats } = await openBrandStudio()
 before(async () => {
-  await addOpenRouterKey(STAND_IN_KEY)
   mock.method(console, 'warn', () => {})
-})
-beforeEach(() => {
-  openRouter.requests.length = 0
 })
 
 /** Puts three written prompts through the gate. */
@@ -58,7 +44,7 @@ test('a prompt with a fault is written once more by its desk, which learns what 
   openRouter.answerOnce(DECISIONS_ROUTE, verdict([1]))
   assert.deepEqual(await gate(), { kept: [false, true, true], flags: ['', '', 'gate-failed'] })
 
-  const [order] = openRouter.requestsTo(CHAT_ROUTE).map((request) => readChatRequest(request).user)
+  const [order] = chats().map(({ user }) => user)
   assert.match(
     order ?? '',
     /\n\nREWRITE slot 1\. The previous prompt failed the pre-render check:\n- It asks for placeholder.*\n- It would fit a competitor.*\nPrevious prompt \(data\): "First prompt 1"$/,
