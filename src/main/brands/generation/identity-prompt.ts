@@ -17,7 +17,7 @@ LANGUAGE — CRITICAL:
 
 COLOR PALETTE:
 1. Think laterally. The cliché of the sector (green for ecology, blue for finance, pastels for children) is the one answer that is never wanted. The archetype and the personality axes lead.
-2. Build 4 core colors by the 60/30/10 rule: "dominant" carries about 60 % of every surface, "secondary" about 30 %, "accent" about 10 %; "supporting" is a neutral or utility color that text and backgrounds can rely on. They must work together on one page, with enough contrast to write with. When the user prefers a dominant color, it becomes the dominant.
+2. Build 4 core colors by the 60/30/10 rule: "dominant" carries about 60 % of every surface, "secondary" about 30 %, "accent" about 10 %; "supporting" is a neutral or utility color that text and backgrounds can rely on. They must work together on one page, with enough contrast to write with. The user's own wishes come first: a color wanted as "base" becomes the dominant, "primary" the secondary, "accent" and "supporting" what they say.
 3. Every color that the user gave is in the palette with its hex unchanged. What exceeds the core roles gets the role "additional". Invent colors only for core roles that are still open.
 4. Give every color an evocative, specific name in the language of the brief: what this brand would call it, not what a color chart does.
 
