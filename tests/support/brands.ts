@@ -10,7 +10,7 @@ export function migrateBrandStores(): void {
   migrateSocial()
 }
 
-export function moodImage(id: string, changes: Partial<MoodImage> = {}): MoodImage {
+export function moodImage(id: string, changes: Partial<MoodImage> = {}): MoodImage & { aspect: string } {
   return {
     id,
     model: 'maker/model',

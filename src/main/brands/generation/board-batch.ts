@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { sanitizeBrandColors } from '#shared/brand-colors.ts'
 import { type BrandMedium, brandMedium } from '#shared/brand-medium.ts'
 import type { BoardPlan } from '#shared/brand-plan.ts'
-import type { MoodImage, ProductShot } from '#shared/brands.ts'
+import type { ProductShot } from '#shared/brands.ts'
 import { planBoard } from '../board-planning.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { requireBrand } from '../brand-store.ts'
@@ -17,16 +17,9 @@ import {
 } from './brand-image-models.ts'
 import { type BoardDirection, writeCreativePlatform } from './creative-platform.ts'
 import { type DepartmentDirection, type DirectionRun, runDepartments } from './desks.ts'
+import type { PanelJob } from './image-panel.ts'
 import { buildPatternJobs, packshotObjects } from './packshots.ts'
 import { gatePrompts } from './prompt-gate.ts'
-
-/** One picture to draw. */
-export interface PanelJob {
-  image: MoodImage
-  /** As it is asked of the model. */
-  aspectRatio: string
-  useLogo: boolean
-}
 
 export interface BatchOptions {
   brandId: string
@@ -113,7 +106,7 @@ function panelJob(
 ): PanelJob {
   const aspect = resolveAspect(slotAspect(slot.slot, allowed), model)
   const product = shots[slot.product - 1]
-  const image: MoodImage = {
+  return {
     id: randomUUID(),
     model: model.id,
     modelLabel: model.label,
@@ -131,5 +124,4 @@ function panelJob(
     slot: slot.slot,
     ...(product && { productFileName: product.fileName }),
   }
-  return { image, aspectRatio: aspect, useLogo }
 }

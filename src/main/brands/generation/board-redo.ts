@@ -16,7 +16,7 @@ import {
   resolveAspect,
 } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
-import { type Panel, runImagePanel, runPackshotPanel } from './image-panel.ts'
+import { type Panel, runImagePanel, runPanel } from './image-panel.ts'
 
 const MODEL_GONE = 'That model is no longer available.'
 
@@ -83,12 +83,7 @@ export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]
   for (const { image } of panels) updateBrandMoodImage(id, image)
   setBrandStatus(id, 'images_pending')
   const order = { id, name: brand.name, styleLayer }
-  await Promise.all(
-    panels.map(async (panel) => {
-      if (panel.image.purpose === 'pattern') await runPackshotPanel(order, panel)
-      else await runImagePanel(order, panel)
-    }),
-  )
+  await Promise.all(panels.map((panel) => runPanel(order, panel)))
   finalizeLaunchedBrandStatus(id)
 }
 
@@ -139,7 +134,6 @@ function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageM
       fileName: null,
       error: null,
     },
-    aspectRatio: aspect,
     referenceFileNames,
   }
 }

@@ -3,7 +3,7 @@ import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
-import type { Brand, MoodImage } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands.ts'
 import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
 import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
@@ -12,7 +12,7 @@ import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { enabledBrandImageModel, resolveAspect } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
-import { runImagePanel } from './image-panel.ts'
+import { type PanelJob, runImagePanel } from './image-panel.ts'
 
 const TITLE_MAX_CHARS = 72
 
@@ -39,7 +39,7 @@ interface CustomOrder {
   count: number
   fingerprint: string
   /** What all its pictures have in common. */
-  picture: Omit<MoodImage, 'id' | 'title'> & { aspect: string; referenceFileNames: string[] }
+  picture: Omit<PanelJob, 'id' | 'title'>
 }
 
 function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder {
@@ -92,7 +92,7 @@ function orderReferences(
   return { useLogo, referenceFileNames: useLogo ? [logoFileName, ...given] : [...given] }
 }
 
-function customImage({ count, picture }: CustomOrder, index: number): MoodImage {
+function customImage({ count, picture }: CustomOrder, index: number): PanelJob {
   const title = picture.prompt.replaceAll(/\s+/g, ' ').slice(0, TITLE_MAX_CHARS)
   return {
     ...picture,
@@ -103,17 +103,13 @@ function customImage({ count, picture }: CustomOrder, index: number): MoodImage 
   }
 }
 
-async function drawCustomImages(brand: Brand, images: readonly MoodImage[]): Promise<void> {
+async function drawCustomImages(brand: Brand, images: readonly PanelJob[]): Promise<void> {
   try {
     const styleLayer = await moodboardBrandStyleLayer(brand)
     const order = { id: brand.id, name: brand.name, styleLayer }
     await Promise.all(
       images.map((image) =>
-        runImagePanel(order, {
-          image,
-          aspectRatio: image.aspect ?? '1:1',
-          referenceFileNames: image.referenceFileNames ?? [],
-        }),
+        runImagePanel(order, { image, referenceFileNames: image.referenceFileNames ?? [] }),
       ),
     )
   } catch (error) {

@@ -13,7 +13,6 @@ import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
-import type { PanelJob } from './board-batch.ts'
 import { brandImageModels, resolveAspect } from './brand-image-models.ts'
 import { ensurePatternReference } from './packshots.ts'
 import { sendBrandPanel } from './panel-queue.ts'
@@ -32,10 +31,13 @@ export interface PanelBrand {
   styleLayer: string
 }
 
+/** A picture of the board that is still to be drawn, in a shape that its model can draw. */
+export interface PanelJob extends MoodImage {
+  aspect: string
+}
+
 export interface Panel {
-  image: MoodImage
-  /** As it is asked of the model. */
-  aspectRatio: string
+  image: PanelJob
   /** The logo, when the picture shows it, comes before the user's own references. */
   referenceFileNames: readonly string[]
 }
@@ -57,7 +59,7 @@ export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ 
     updateBrandMoodImage(brand.id, image)
     const prompt = panelPrompt(image, referenceInstructions(references, attached), brand.styleLayer)
     const picture = await buyPicture(brand, image, prompt, {
-      aspectRatio: panel.aspectRatio,
+      aspectRatio: image.aspect,
       referenceImagePaths: attached.map(({ path }) => path),
     })
     await storePicture(brand, image, picture)
@@ -73,28 +75,31 @@ export async function runPackshotPanel(brand: PanelBrand, panel: Panel): Promise
   const { retryable } = await runImagePanel(brand, panel)
   const model = retryable && brandImageModels().find(({ id }) => id !== panel.image.model)
   if (!model) return
-  const aspect = resolveAspect('1:1', model)
-  const image: MoodImage = {
+  const image: PanelJob = {
     ...panel.image,
     model: model.id,
     modelLabel: model.label,
-    aspect,
+    aspect: resolveAspect('1:1', model),
     status: 'processing',
     fileName: null,
     error: null,
   }
   updateBrandMoodImage(brand.id, image)
-  await runImagePanel(brand, { ...panel, image, aspectRatio: aspect })
+  await runImagePanel(brand, { ...panel, image })
 }
 
 export async function runPanelJob(
   brand: PanelBrand,
-  { image, aspectRatio, useLogo }: PanelJob,
+  image: PanelJob,
   logoFileName: string | null,
 ): Promise<void> {
-  const references = [image.patternReferenceFileName, useLogo ? logoFileName : null, image.productFileName]
-  const panel = { image, aspectRatio, referenceFileNames: references.filter((name) => name != null) }
-  await (image.purpose === 'pattern' ? runPackshotPanel(brand, panel) : runImagePanel(brand, panel))
+  const { patternReferenceFileName, useLogo, productFileName } = image
+  const references = [patternReferenceFileName, useLogo ? logoFileName : null, productFileName]
+  await runPanel(brand, { image, referenceFileNames: references.filter((name) => name != null) })
+}
+
+export async function runPanel(brand: PanelBrand, panel: Panel): Promise<void> {
+  await (panel.image.purpose === 'pattern' ? runPackshotPanel(brand, panel) : runImagePanel(brand, panel))
 }
 
 /** Draws the pictures of a batch. */
@@ -122,10 +127,10 @@ async function withPatternReference(brandId: string, panel: Panel): Promise<Pane
 }
 
 function withAttachedFiles(
-  image: MoodImage,
+  image: PanelJob,
   { pattern, logo }: PanelReferences,
   attached: readonly AttachedFile[],
-): MoodImage {
+): PanelJob {
   const referenceFileNames = attached.map(({ name }) => name)
   const material = referenceFileNames.filter((name) => name !== pattern && name !== logo)
   const telemetryFeatures = moodImageTelemetryFeatures(image, material.length)

@@ -53,10 +53,7 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<void
   const { creativePlatform, illustrationSystem, jobs, renderingStyleLayer } = batch
   const brand = updateBrand(id, { creativePlatform, illustrationSystem })
   if (!brand) return
-  prependBrandMoodImages(
-    id,
-    jobs.map(({ image }) => image),
-  )
+  prependBrandMoodImages(id, jobs)
   await runPanelJobs(brand, jobs, renderingStyleLayer)
   finalizeLaunchedBrandStatus(id)
 }

@@ -6,8 +6,8 @@ import type { Brand, MoodImage } from '#shared/brands.ts'
 import { fallbackPatternObjects, patternObject, type PatternObject } from '#shared/pattern-objects.ts'
 import { type BrandPattern, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
 import { getBrand } from '../brand-store.ts'
-import type { PanelJob } from './board-batch.ts'
 import { brandImageModels, resolveAspect } from './brand-image-models.ts'
+import type { PanelJob } from './image-panel.ts'
 import { patternReferenceFile } from './pattern-references.ts'
 import { patternShotPlan } from './pattern-versions.ts'
 
@@ -46,7 +46,7 @@ async function preparePackshot(
   const [model] = brandImageModels()
   const aspect = resolveAspect('1:1', model)
   const useLogo = brand.logoFileName !== null
-  const image: MoodImage = {
+  return {
     id: randomUUID(),
     model: model.id,
     modelLabel: model.label,
@@ -63,7 +63,6 @@ async function preparePackshot(
     objectId: object.id,
     ...(reference && { patternReferenceFileName: reference }),
   }
-  return { image, aspectRatio: aspect, useLogo }
 }
 
 export function packshotPrompt(

@@ -24,7 +24,7 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         styleLayer: await moodboardBrandStyleLayer(brand),
       })
       setBrandMoodboardResult(id, {
-        moodImages: batch.jobs.map((job) => job.image),
+        moodImages: batch.jobs,
         imagePrompts: batch.directions.map(({ title, prompt }) => ({ title, prompt })),
         creativePlatform: batch.creativePlatform,
         illustrationSystem: batch.illustrationSystem,

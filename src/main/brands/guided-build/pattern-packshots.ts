@@ -29,10 +29,7 @@ async function drawPackshots(brand: Brand): Promise<void> {
   const jobs = await buildPatternJobs(brand, packshotObjects(chosen, boardPlan?.classification?.world))
   if (jobs.length === 0) throw new Error('Could not prepare the pattern packshots.')
   const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
-  prependBrandMoodImages(
-    brand.id,
-    jobs.map((job) => job.image),
-  )
+  prependBrandMoodImages(brand.id, jobs)
   await runPanelJobs(brand, jobs, styleLayer)
   finalizeLaunchedBrandStatus(brand.id)
 }

@@ -54,8 +54,11 @@ test('a build plans its board and one packshot on each of two objects', async ()
     decisionAnswer({ world: { choice: 'packaged_product' }, patternObject: { choice: 'can' } }),
   )
   openRouter.answerOnce(DECISIONS_ROUTE, { status: 500, body: {} })
-  const { jobs, plan, directions } = await writePlannedBatch({ ...batch, brandId: id, purpose: 'build' })
-  const images = jobs.map(({ image }) => image)
+  const {
+    jobs: images,
+    plan,
+    directions,
+  } = await writePlannedBatch({ ...batch, brandId: id, purpose: 'build' })
   assert.deepEqual(
     images.slice(0, 12).map(({ slot, prompt }) => [slot, prompt]),
     directions.map(({ prompt }, index) => [index + 1, prompt]),
@@ -140,15 +143,15 @@ test('the pattern of a packshot is drawn again when its file is gone, as long as
 async function preparePackshot() {
   const brand = furnishedBrand()
   const [job] = await buildPatternJobs(brand, packshotObjects(['can'], null))
-  assert.ok(job?.image.patternReferenceFileName)
+  assert.ok(job?.patternReferenceFileName)
   const draw = async () => {
     openRouter.requests.length = 0
-    prependBrandMoodImages(brand.id, [{ ...job.image, id: randomUUID() }])
+    prependBrandMoodImages(brand.id, [{ ...job, id: randomUUID() }])
     const [ordered] = getBrand(brand.id)?.moodImages ?? []
     assert.ok(ordered)
-    await runPanelJob({ ...brand, styleLayer: '' }, { ...job, image: ordered }, brand.logoFileName)
+    await runPanelJob({ ...brand, styleLayer: '' }, { ...job, ...ordered }, brand.logoFileName)
     const models = openRouter.requestsTo(IMAGES_ROUTE).map(({ json }) => (json as { model: string }).model)
     return { image: getBrand(brand.id)?.moodImages?.[0], models }
   }
-  return { brand, reference: job.image.patternReferenceFileName, draw }
+  return { brand, reference: job.patternReferenceFileName, draw }
 }

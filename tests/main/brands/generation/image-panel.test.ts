@@ -61,12 +61,13 @@ async function draw(changes: Partial<MoodImage> = {}, panel: Partial<Panel> = {}
     model: 'google/gemini-3.1-flash-image',
     status: 'processing',
     fileName: null,
+    aspect: '3:2',
     ...changes,
   })
   prependBrandMoodImages(brand.id, [image])
   const { retryable } = await runImagePanel(
     { id: brand.id, name: 'Salt', styleLayer: 'BRAND STYLE LAYER' },
-    { image, aspectRatio: '3:2', referenceFileNames: [], ...panel },
+    { image, referenceFileNames: [], ...panel },
   )
   const [stored] = getBrand(brand.id)?.moodImages ?? []
   assert.ok(stored)
@@ -217,7 +218,7 @@ test('nothing is bought for a brand that was deleted while its pictures waited',
   prependBrandMoodImages(id, images)
   const release = openRouter.hold(IMAGES_ROUTE)
   const panels = images.map((image) =>
-    runImagePanel({ id, name: '', styleLayer: '' }, { image, aspectRatio: '1:1', referenceFileNames: [] }),
+    runImagePanel({ id, name: '', styleLayer: '' }, { image, referenceFileNames: [] }),
   )
   await until(() => sent().length === 4)
   deleteBrand(id)
