@@ -1,4 +1,5 @@
 export * from './build-state.ts'
+export * from './extra-logo.ts'
 export * from './logo-review.ts'
 export * from './palette-review.ts'
 export * from './pattern-packshots.ts'
