@@ -112,13 +112,17 @@ async function atStage(id: string, stage: string): Promise<Brand> {
     return !BUSY_STATUSES.includes(brand.status)
   })
   assert.ok(brand)
-  assert.equal(brand.buildState?.stage, stage, brand.generationError ?? undefined)
+  assert.equal(
+    brand.buildState?.stage,
+    stage,
+    brand.generationError ?? brand.buildState?.error ?? 'another stage',
+  )
   return brand
 }
 
 /** One black shape without the white ground and parts that it was drawn with, and a picture of it beside it. */
 function assertPreparedLogo(logo: LogoCandidate | undefined): void {
-  assert.ok(logo?.fileName && logo.svgFileName, logo?.error ?? undefined)
+  assert.ok(logo?.fileName && logo.svgFileName, logo?.error ?? 'no logo')
   assert.equal(logo.fileName, logo.svgFileName.replace(/\.svg$/, '.jpg'))
   assert.ok(existsSync(join(media, logo.fileName)))
   const drawing = readFileSync(join(media, logo.svgFileName), 'utf8')
