@@ -49,8 +49,8 @@ function readAge(value: unknown, fallback: number): number {
   return Math.min(65, Math.max(0, Number.isFinite(age) ? age : fallback))
 }
 
-export function ageRangeText([youngest, oldest]: AgeRange): string {
-  return `${youngest}–${oldest >= 65 ? '65+' : oldest}`
+export function ageRangeText([youngest, oldest]: AgeRange, between = '–'): string {
+  return `${youngest}${between}${oldest >= 65 ? '65+' : oldest}`
 }
 
 export function normalizeTypography(value: unknown, fallback: TypographyStyle = 'modern'): TypographyStyle {

@@ -1,5 +1,6 @@
 import { fallbackClassification } from '#shared/board-plan.ts'
 import { DEPARTMENTS } from '#shared/brand-departments.ts'
+import { ageRangeText } from '#shared/brand-fields.ts'
 import { selectedFontSet, setBody, setHeading } from '#shared/brand-fonts.ts'
 import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
 import { clipText } from '#shared/brand-text.ts'
@@ -97,7 +98,6 @@ function otherSlots(
 
 export function brandFacts({ brand, plan }: DirectionRun): string {
   const { realism, localFlavour } = plan.classification ?? fallbackClassification()
-  const [youngest, oldest] = brand.ageRange
   const fonts = selectedFontSet(brand.fonts)
   const look = acceptedInspiration(brand)?.text
   const facts: [label: string, fact: string | null | undefined][] = [
@@ -105,7 +105,7 @@ export function brandFacts({ brand, plan }: DirectionRun): string {
     ['Language of every readable string', brand.language || 'the language of the brief'],
     ['Business', businessFact(brand)],
     ['Audience', brand.targetAudience],
-    ['Age range', `${youngest} to ${oldest >= 65 ? '65+' : oldest}`],
+    ['Age range', ageRangeText(brand.ageRange, ' to ')],
     ['Photographic register', realism],
     [
       'Place',
