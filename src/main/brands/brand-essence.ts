@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { BrandEssenceAnswer } from '#bridge/brands.ts'
-import { firstTierModelId } from '#main/core/model-tiers.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
+import { firstTierModelId } from '#main/core/model-tiers.ts'
 import { buildBrandFacts, buildBrandStyleLayer } from '#shared/brand-prompts.ts'
 import { BRAND_DIRECTION_MAX_CHARS, compactBrandText } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'

@@ -1,9 +1,9 @@
-import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
 import {
   type BrandSnapshot,
   getBrandSnapshot,
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
+import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
 import { inTransaction } from '#main/core/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'

@@ -9,8 +9,8 @@ import { writeProductAnalysis } from '#main/brands/product-shots.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
-import { openBridge } from '../../support/bridge.ts'
 import { moodImage } from '../../support/brands.ts'
+import { openBridge } from '../../support/bridge.ts'
 
 const { userData, openRouter } = await openBrandStudio()
 const { bridge } = openBridge()

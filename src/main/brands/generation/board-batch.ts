@@ -12,7 +12,7 @@ import {
   allowedAspects,
   batchModels,
   type BrandImageModel,
-  resolveAspect,
+  drawnBy,
   slotAspect,
 } from './brand-image-models.ts'
 import { type BoardDirection, writeCreativePlatform } from './creative-platform.ts'
@@ -104,19 +104,13 @@ function panelJob(
   allowed: readonly string[],
   shots: readonly ProductShot[],
 ): PanelJob {
-  const aspect = resolveAspect(slotAspect(slot.slot, allowed), model)
   const product = shots[slot.product - 1]
   return {
+    ...drawnBy(model, slotAspect(slot.slot, allowed)),
     id: randomUUID(),
-    model: model.id,
-    modelLabel: model.label,
     title,
     prompt,
-    status: 'processing',
-    fileName: null,
-    error: null,
     kind: slot.kind === 'product' ? 'applied' : slot.kind,
-    aspect,
     useLogo,
     hero: slot.hero,
     department: slot.department,

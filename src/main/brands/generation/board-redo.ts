@@ -12,8 +12,8 @@ import {
   adminBrandImageModel,
   type BrandImageModel,
   brandImageModels,
+  drawnBy,
   enabledBrandImageModel,
-  resolveAspect,
 } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
 import { type Panel, runImagePanel, runPanel } from './image-panel.ts'
@@ -119,20 +119,14 @@ function findRedoModel(image: MoodImage, modelId: string | null): BrandImageMode
 
 /** The same picture once more, with the brand's logo and the references as they are now. */
 function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageModel): Panel {
-  const aspect = resolveAspect(image.aspect ?? aspectForSlot(1), model)
   const wantsLogo = image.useLogo ?? (image.kind !== 'clean' && brand.logoFileName !== null)
   const referenceFileNames = redoReferences(image, wantsLogo, wantsLogo ? brand.logoFileName : null)
   return {
     image: {
       ...image,
-      model: model.id,
-      modelLabel: model.label,
-      aspect,
+      ...drawnBy(model, image.aspect ?? aspectForSlot(1)),
       useLogo: wantsLogo && brand.logoFileName !== null,
       referenceFileNames,
-      status: 'processing',
-      fileName: null,
-      error: null,
     },
     referenceFileNames,
   }
@@ -146,5 +140,5 @@ function redoReferences(image: MoodImage, hadLogo: boolean, logoFileName: string
     purpose === 'pattern'
       ? [patternReferenceFileName, logoFileName]
       : [logoFileName, ...sources, productFileName]
-  return [...new Set(wanted.filter((name) => typeof name === 'string' && name !== ''))] as string[]
+  return [...new Set(wanted.flatMap((name) => name || []))]
 }

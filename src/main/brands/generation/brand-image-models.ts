@@ -146,6 +146,18 @@ export function slotAspect(slot: number, allowed: readonly string[]): string {
   return [aspectForSlot(slot), '1:1'].find((aspect) => allowed.includes(aspect)) ?? fallback
 }
 
+/** What the record of a picture says while the model draws it. */
+export function drawnBy(model: BrandImageModel, wantedAspect: string) {
+  return {
+    model: model.id,
+    modelLabel: model.label,
+    aspect: resolveAspect(wantedAspect, model),
+    status: 'processing',
+    fileName: null,
+    error: null,
+  } as const
+}
+
 export function resolveAspect(wanted: string, model: BrandImageModel): string {
   const { aspects } = model
   if (!aspects || canDraw(model, wanted)) return wanted

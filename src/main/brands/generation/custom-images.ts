@@ -10,7 +10,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
-import { enabledBrandImageModel, resolveAspect } from './brand-image-models.ts'
+import { drawnBy, enabledBrandImageModel } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { type PanelJob, runImagePanel } from './image-panel.ts'
 
@@ -49,7 +49,7 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
   if (!(count >= 1 && count <= MAX_GENERATION_COUNT)) throw new Error('Choose between 1 and 8 images.')
   const model = enabledBrandImageModel(request.modelId)
   if (!model) throw new Error('That image model is not available.')
-  const aspect = resolveAspect(request.aspectRatio, model)
+  const drawing = drawnBy(model, request.aspectRatio)
   const { useLogo, referenceFileNames } = orderReferences(brand, request.referenceFileNames)
   const { resolution, quality } = normalizeImageSettings(request)
   return {
@@ -58,20 +58,15 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
       modelId: model.id,
       prompt,
       count,
-      aspectRatio: aspect,
+      aspectRatio: drawing.aspect,
       referenceFileNames,
       scope: ['brand-custom', brand.id, resolution ?? '', quality ?? ''].join(' '),
     }),
     picture: {
-      model: model.id,
-      modelLabel: model.label,
+      ...drawing,
       prompt,
       telemetryFeatures: customBrandTelemetryFeatures(request, referenceFileNames.length - (useLogo ? 1 : 0)),
-      status: 'processing',
-      fileName: null,
-      error: null,
       kind: 'applied',
-      aspect,
       referenceFileNames,
       useLogo,
       department: 'Q',

@@ -1,6 +1,6 @@
+import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { BoardSlot } from '#shared/brand-plan.ts'
 import { isRecord, oneOf, textOrEmpty } from '#shared/records.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { DepartmentDirection, DirectionRun } from './desks.ts'
 import { lockPromptHexes } from './palette-lock.ts'
 

@@ -1,7 +1,7 @@
 import { DEPARTMENTS } from '#shared/brand-departments.ts'
+import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { DepartmentCode } from '#shared/brand-plan.ts'
 import type { DepartmentType } from '#shared/department-types.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
 import { CASE_STUDY_TAIL, CLEAN_TAIL } from './desk-answers.ts'
 import { DEPARTMENT_RULES } from './desk-rules.ts'
 import { DATA_BOUNDARY, EXAMPLES_CLAUSE, joinBlocks, ruleBlock } from './prompt-clauses.ts'

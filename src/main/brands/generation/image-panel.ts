@@ -13,12 +13,12 @@ import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
-import { brandImageModels, resolveAspect } from './brand-image-models.ts'
+import { brandImageModels, drawnBy } from './brand-image-models.ts'
 import { ensurePatternReference } from './packshots.ts'
 import { sendBrandPanel } from './panel-queue.ts'
 import {
-  attachReferences,
   type AttachedFile,
+  attachReferences,
   orderPanelReferences,
   type PanelReferences,
   referenceInstructions,
@@ -75,15 +75,7 @@ export async function runPackshotPanel(brand: PanelBrand, panel: Panel): Promise
   const { retryable } = await runImagePanel(brand, panel)
   const model = retryable && brandImageModels().find(({ id }) => id !== panel.image.model)
   if (!model) return
-  const image: PanelJob = {
-    ...panel.image,
-    model: model.id,
-    modelLabel: model.label,
-    aspect: resolveAspect('1:1', model),
-    status: 'processing',
-    fileName: null,
-    error: null,
-  }
+  const image = { ...panel.image, ...drawnBy(model, '1:1') }
   updateBrandMoodImage(brand.id, image)
   await runImagePanel(brand, { ...panel, image })
 }

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { inTransaction } from '#main/core/database.ts'
 import {
+  type DownloadedImage,
   downloadImage,
   extractOpenRouterFailureReason,
   extractOpenRouterImage,
-  type DownloadedImage,
   type InlineImage,
 } from '#main/core/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/model-tiers.ts'

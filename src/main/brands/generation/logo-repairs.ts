@@ -13,8 +13,8 @@ import { tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
 import { normalizeLogoSvg, readLogoColors } from '#shared/logo-svg.ts'
-import { svgHasRasterImage } from '#shared/svg-text.ts'
 import { trimmedText } from '#shared/records.ts'
+import { svgHasRasterImage } from '#shared/svg-text.ts'
 
 /** Brings the logos of earlier versions up to what the studio makes today. Once done, a repair never runs again. */
 export async function repairBrandLogos(): Promise<void> {

@@ -6,7 +6,7 @@ import type { Brand, MoodImage } from '#shared/brands.ts'
 import { fallbackPatternObjects, patternObject, type PatternObject } from '#shared/pattern-objects.ts'
 import { type BrandPattern, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
 import { getBrand } from '../brand-store.ts'
-import { brandImageModels, resolveAspect } from './brand-image-models.ts'
+import { brandImageModels, drawnBy } from './brand-image-models.ts'
 import type { PanelJob } from './image-panel.ts'
 import { patternReferenceFile } from './pattern-references.ts'
 import { patternShotPlan } from './pattern-versions.ts'
@@ -44,19 +44,13 @@ async function preparePackshot(
     return null
   })
   const [model] = brandImageModels()
-  const aspect = resolveAspect('1:1', model)
   const useLogo = brand.logoFileName !== null
   return {
+    ...drawnBy(model, '1:1'),
     id: randomUUID(),
-    model: model.id,
-    modelLabel: model.label,
     title: `${pattern.name} · ${object.name[namingLanguage(brand.language)]}`,
     prompt: packshotPrompt(brand, pattern, object, useLogo),
-    status: 'processing',
-    fileName: null,
-    error: null,
     kind: 'applied',
-    aspect,
     useLogo,
     purpose: 'pattern',
     patternId: pattern.id,

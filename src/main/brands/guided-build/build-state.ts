@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import type { GuidedIdentity } from '../brand-status.ts'
 import {
   type Brand,
   type BrandBuildStage,
@@ -9,6 +8,7 @@ import {
   type PaletteProposal,
   stageAfterLogo,
 } from '#shared/brands.ts'
+import type { GuidedIdentity } from '../brand-status.ts'
 
 export function freshGuidedState(hadPosts: boolean): BrandBuildState {
   return {

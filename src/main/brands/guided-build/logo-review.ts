@@ -4,9 +4,9 @@ import { type Brand, type BrandBuildState, type LogoCandidate, stageAfterLogo } 
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
-import { nextLogoRound, withChangedLogos, withUploadedLogo } from './logo-candidates.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
+import { nextLogoRound, withChangedLogos, withUploadedLogo } from './logo-candidates.ts'
 import { redrawLogo, runGuidedLogos } from './logo-step.ts'
 
 /** The user's own logo is one more to choose from, and chosen at once. */

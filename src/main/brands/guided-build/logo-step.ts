@@ -6,6 +6,7 @@ import { requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
+import { runBuildStep } from './build-step.ts'
 import {
   afterFailedLogoRound,
   existingLogo,
@@ -13,7 +14,6 @@ import {
   nextLogoRound,
   withChangedLogos,
 } from './logo-candidates.ts'
-import { runBuildStep } from './build-step.ts'
 
 const LOGOS_A_ROUND = 3
 

@@ -6,8 +6,8 @@ import { stopBrandBuild } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
 import { freshGuidedState } from './build-state.ts'
-import { launchBuildStep } from './launch-step.ts'
 import { guidedAction } from './guided-action.ts'
+import { launchBuildStep } from './launch-step.ts'
 
 const BLOCKER_TEXTS: Record<BriefBlocker, string> = {
   name: 'Give the brand a real name.',

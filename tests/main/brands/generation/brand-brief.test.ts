@@ -7,8 +7,8 @@ import {
   inspirationAttachments,
   withPresentReferences,
 } from '#main/brands/generation/brand-brief.ts'
-import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand, BrandInspiration } from '#shared/brands.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 

@@ -9,8 +9,8 @@ import { createBrand, getBrand } from '#main/brands/brand-store.ts'
 import { createBrandPattern } from '#main/brands/generation/pattern-versions.ts'
 import { starterPatternRecipe } from '#shared/pattern-proposals.ts'
 import type { PatternRecipe } from '#shared/pattern-recipes.ts'
-import { openBridge } from '../../../support/bridge.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { openBridge } from '../../../support/bridge.ts'
 
 const { userData } = await openBrandStudio()
 const { bridge } = openBridge()

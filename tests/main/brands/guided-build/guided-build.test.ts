@@ -6,9 +6,9 @@ import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
 import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { openBridge } from '../../../support/bridge.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
+import { openBridge } from '../../../support/bridge.ts'
 import { until } from '../../../support/until.ts'
 
 const { openRouter, chats } = await openBrandStudio()
