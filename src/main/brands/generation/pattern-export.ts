@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import type { PatternEdit } from '#bridge/brand-patterns.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
@@ -6,6 +7,7 @@ import { askForExportPath } from '#main/media/export-path.ts'
 import type { Brand } from '#shared/brands.ts'
 import { PATTERN_MM_PER_UNIT, type PatternRecipe } from '#shared/pattern-recipes.ts'
 import { patternRepeatSvg } from '#shared/pattern-repeat.ts'
+import type { Unchecked } from '../brand-input.ts'
 import { fileStem } from '../file-stem.ts'
 import { patternName, readEditedRecipe, requirePattern } from './pattern-versions.ts'
 
@@ -13,12 +15,6 @@ const MM_PER_INCH = 25.4
 const EXPORT_DPI = 300
 const EXPORT_PX_PER_UNIT = (PATTERN_MM_PER_UNIT / MM_PER_INCH) * EXPORT_DPI
 const EXPORT_MAX_EDGE = 6000
-
-/** What the pattern editor shows and hasn't saved. */
-export interface PatternEdit {
-  recipe: unknown
-  name: unknown
-}
 
 type PatternFormat = keyof typeof FORMATS
 
@@ -33,7 +29,7 @@ export async function exportBrandPattern(
   brand: Brand,
   patternId: string,
   format: PatternFormat,
-  edit?: PatternEdit,
+  edit?: Unchecked<PatternEdit>,
 ): Promise<IpcResult<{ exportedPath: string }>> {
   const pattern = requirePattern(brand, patternId)
   const recipe = edit ? readEditedRecipe(brand, edit.recipe, pattern.recipe.seed) : pattern.recipe
