@@ -11,20 +11,35 @@ const SWINGS: Record<PatternRecipe['lineShape'], (turns: number) => number> = {
 }
 
 export function drawLines(drawing: Drawing): string {
-  return lineStripes(drawing)
-    .map(({ svg }) => svg)
+  const { levels, stroke } = traceStripes(drawing)
+  return paintStripes(drawing, levels, stroke)
+}
+
+/** With several inks in rising order, so that neighbouring tiles agree which of two crowded stripes lies on top. */
+export function paintStripes(drawing: Drawing, levels: LevelPaths, stroke: number): string {
+  const [ink = '', ...others] = drawing.inks
+  if (others.length === 0) return strokedPath([...levels.values()].join(''), ink, stroke)
+  return [...levels]
+    .toSorted(([a], [b]) => a - b)
+    .map(([level, d]) => strokedPath(d, turnInk(drawing, level), stroke))
     .join('')
 }
 
-/** All stripes of one ink are a single path. */
-export interface Stripe {
-  level: number
-  svg: string
+export function drawGrid(drawing: Drawing): string {
+  const { directions, stroke } = traceRules(drawing)
+  return paintRules(
+    drawing,
+    directions.flatMap((levels) => [...levels.values()]),
+    stroke,
+  )
 }
 
-/** In rising order, so that neighbouring tiles agree which of two crowded stripes lies on top. */
-export function lineStripes(drawing: Drawing): Stripe[] {
-  const { recipe, cell, bend, extra, weight, W, H, inks } = drawing
+export function paintRules({ inks }: Drawing, paths: readonly string[], stroke: number): string {
+  return strokedPath(paths.join(''), inks[0] ?? '', stroke)
+}
+
+export function traceStripes(drawing: Drawing): { levels: LevelPaths; stroke: number } {
+  const { recipe, cell, bend, extra, weight, W, H } = drawing
   const stroke = Math.max(0.5, cell * (0.03 + weight * 0.87))
   const depth = bend ** 2 * 4.5 * (1 + extra * 0.5)
   const swing = (x: number) => SWINGS[recipe.lineShape](x / cell)
@@ -32,16 +47,11 @@ export function lineStripes(drawing: Drawing): Stripe[] {
   const levels = even
     ? exactLines(swing, W, H, cell, stroke)
     : traceRows(drawing, swing, depth, cell + stroke)
-  if (inks.length === 1) {
-    return [{ level: 0, svg: strokedPath([...levels.values()].join(''), inks[0] ?? '', stroke) }]
-  }
-  return [...levels]
-    .toSorted(([a], [b]) => a - b)
-    .map(([level, d]) => ({ level, svg: strokedPath(d, turnInk(drawing, level), stroke) }))
+  return { levels, stroke }
 }
 
-export function drawGrid(drawing: Drawing): string {
-  const { recipe, cell, bend, extra, weight, W, H, noiseX, noiseY, inks } = drawing
+export function traceRules(drawing: Drawing): { directions: LevelPaths[]; stroke: number } {
+  const { recipe, cell, bend, extra, weight, W, H, noiseX, noiseY } = drawing
   const stroke = Math.max(0.5, weight * cell * 0.5)
   const depth = bend ** 2 * 1.5 + extra * 0.6
   const margin = cell + stroke
@@ -57,15 +67,10 @@ export function drawGrid(drawing: Drawing): string {
       return row
     }
   }
-  const columns = contours(field, W, H, samplingStep(cell), margin)
-  return strokedPath([...rows.values(), ...columns.values()].join(''), inks[0] ?? '', stroke)
+  return { directions: [rows, contours(field, W, H, samplingStep(cell), margin)], stroke }
 }
 
 const UNEVENNESS = 0.35
-
-function samplingStep(cell: number): number {
-  return Math.max(1, cell / 16)
-}
 
 function traceRows(
   { recipe, cell, W, H, noiseX, noiseY }: Drawing,
@@ -88,11 +93,28 @@ function traceRows(
   return contours(field, W, H, samplingStep(cell), margin)
 }
 
+function samplingStep(cell: number): number {
+  return Math.max(1, cell / 16)
+}
+
 function strokedPath(d: string, ink: string, stroke: number): string {
   return `<path d="${d}" fill="none" stroke="${ink}" stroke-width="${decimal(stroke)}" stroke-linecap="round" stroke-linejoin="round"/>`
 }
 
+export interface CheckerSquare {
+  row: number
+  column: number
+  outline: Point[]
+  ink: string
+}
+
 export function drawChecker(drawing: Drawing): string {
+  // One square beyond each edge; the noise repeats with the tile, so both sides meet.
+  return checkerSquares(drawing, 1).map(paintSquare).join('')
+}
+
+/** Row by row, as they lie on top of each other where they are distorted. */
+export function checkerSquares(drawing: Drawing, beyond: number): CheckerSquare[] {
   const { recipe, cell, W, H, bend, extra, noiseX, noiseY } = drawing
   const amplitude = (bend + extra * 0.4) * cell * 0.45
   const uneven = recipe.random ? cell * 0.3 : 0
@@ -100,16 +122,19 @@ export function drawChecker(drawing: Drawing): string {
     const bent = warp(drawing, point, amplitude)
     return { x: bent.x + uneven * noiseX(point.x, 0), y: bent.y + uneven * noiseY(0, point.y) }
   }
-  let squares = ''
-  // One square beyond each edge; the noise repeats with the tile, so both sides meet.
-  for (let row = -1; row <= Math.round(H / cell); row += 1) {
-    for (let column = -1; column <= Math.round(W / cell); column += 1) {
+  const squares: CheckerSquare[] = []
+  for (let row = -beyond; row < Math.round(H / cell) + beyond; row += 1) {
+    for (let column = -beyond; column < Math.round(W / cell) + beyond; column += 1) {
       if ((row + column) % 2 !== 0) continue
       const outline = squareOutline(column * cell, row * cell, cell).map(move)
-      squares += `<path d="${polygonPath(outline)}" fill="${turnInk(drawing, (row + column) / 2)}"/>`
+      squares.push({ row, column, outline, ink: turnInk(drawing, (row + column) / 2) })
     }
   }
   return squares
+}
+
+export function paintSquare({ outline, ink }: CheckerSquare): string {
+  return `<path d="${polygonPath(outline)}" fill="${ink}"/>`
 }
 
 /** Clockwise from the top left corner, each edge with five points between its corners. */

@@ -16,11 +16,14 @@ export interface Drawing extends PatternGeometry {
   extra: number
   weight: number
   inks: string[]
-  /** Draws a mark, and again wherever it crosses the tile's edge. */
+  /** Draws a mark at every place where it is needed. */
   mark: (center: Point, reach: number, write: (at: Point) => string) => string
 }
 
-export function startDrawing(given: PatternRecipe, wrapMarks: boolean): Drawing {
+/** Draws the copies of a mark that stands at (x, y) in the tile. */
+export type MarkCopies = typeof wrapped
+
+export function startDrawing(given: PatternRecipe, copies: MarkCopies = wrapped): Drawing {
   const organic = Math.min(2, Math.max(0, given.organic))
   const weight = Math.min(1, Math.max(0.02, given.weight))
   const recipe = { ...given, organic, weight }
@@ -43,7 +46,7 @@ export function startDrawing(given: PatternRecipe, wrapMarks: boolean): Drawing 
     mark: (center, reach, write) => {
       // Wild marks may have been moved by more than a tile.
       const [x, y] = [center.x - Math.floor(center.x / W) * W, center.y - Math.floor(center.y / H) * H]
-      return wrapMarks ? wrapped(x, y, reach, W, H, write) : write({ x, y })
+      return copies(x, y, reach, W, H, write)
     },
   }
 }

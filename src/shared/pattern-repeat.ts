@@ -1,9 +1,7 @@
 import { greatestDivisor } from './numbers.ts'
-import { lineStripes } from './pattern-bands.ts'
-import { startDrawing } from './pattern-drawing.ts'
-import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { drawTile, patternElement, type PatternTile } from './pattern-tile.ts'
+import { plainShapes } from './pattern-shapes.ts'
+import { buildPatternTile, patternElement } from './pattern-tile.ts'
 import { escapeXmlAttribute } from './svg-text.ts'
 
 const REPEAT_MAX_TILES = 8
@@ -82,71 +80,14 @@ export function patternRepeatSvg(
   id = 'pattern',
   vector?: boolean,
 ): string {
-  const asShapes = vector === false
-  const tile = drawTile(recipe, id, { inlineMarks: asShapes, wrapMarks: !asShapes })
+  const tile = buildPatternTile(recipe, id)
   const frame = patternRepeatFrame(tile.width, tile.height, recipe.rotate)
   const { width, height } = sizeOf(frame.width, frame.height)
   const name = escapeXmlAttribute(id)
   const whole = `width="${frame.width}" height="${frame.height}"`
-  const drawing = asShapes
-    ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${tileCopies(recipe, tile, tilePlaces(frame, tile))}</g></g>`
-    : `<defs>${tile.defs}${patternElement(tile, name, String(frame.rotate))}</defs><rect ${whole} fill="url(#${name})"/>`
+  const drawing =
+    vector === false
+      ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${plainShapes(recipe, tile, frame)}</g></g>`
+      : `<defs>${tile.defs}${patternElement(tile, name, String(frame.rotate))}</defs><rect ${whole} fill="url(#${name})"/>`
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}" preserveAspectRatio="none"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
-}
-
-interface TilePlace {
-  column: number
-  row: number
-}
-
-function tileCopies(recipe: PatternRecipe, tile: PatternTile, places: readonly TilePlace[]): string {
-  const copy = ({ column, row }: TilePlace, svg: string) =>
-    `<g transform="translate(${decimal(column * tile.width)} ${decimal(row * tile.height)})">${svg}</g>`
-  if (recipe.motif !== 'lines') return places.map((place) => copy(place, tile.body)).join('')
-  // A stripe that ends beyond its tile would lie on top of the next tile's: all are painted in one order.
-  const drawing = startDrawing(recipe, false)
-  const levelsPerTile = Math.round(drawing.H / drawing.cell)
-  const stripes = lineStripes(drawing)
-  return places
-    .flatMap((place) =>
-      stripes.map(({ level, svg }) => ({ level: level + place.row * levelsPerTile, svg: copy(place, svg) })),
-    )
-    .toSorted((a, b) => a.level - b.level)
-    .map(({ svg }) => svg)
-    .join('')
-}
-
-/** Every place from which a tile's marks can reach into the unit. */
-function tilePlaces(frame: RepeatFrame, { width: tileWidth, height: tileHeight }: PatternTile): TilePlace[] {
-  const angle = (-frame.rotate * Math.PI) / 180
-  const corners = [
-    [0, 0],
-    [frame.width, 0],
-    [0, frame.height],
-    [frame.width, frame.height],
-  ].map(([x = 0, y = 0]) => ({
-    x: (x * Math.cos(angle) - y * Math.sin(angle)) / tileWidth,
-    y: (x * Math.sin(angle) + y * Math.cos(angle)) / tileHeight,
-  }))
-  const [columns, rows] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
-  const reach = Math.hypot(tileWidth, tileHeight) * 1.5
-  const places: TilePlace[] = []
-  for (let row = Math.floor(Math.min(...rows)) - 1; row <= Math.ceil(Math.max(...rows)); row += 1) {
-    for (
-      let column = Math.floor(Math.min(...columns)) - 1;
-      column <= Math.ceil(Math.max(...columns));
-      column += 1
-    ) {
-      const [x, y] = [(column + 0.5) * tileWidth, (row + 0.5) * tileHeight]
-      const placedX = x * Math.cos(-angle) - y * Math.sin(-angle)
-      const placedY = x * Math.sin(-angle) + y * Math.cos(-angle)
-      const near =
-        placedX > -reach &&
-        placedY > -reach &&
-        placedX < frame.width + reach &&
-        placedY < frame.height + reach
-      if (near) places.push({ column, row })
-    }
-  }
-  return places
 }

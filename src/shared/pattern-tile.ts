@@ -1,5 +1,5 @@
 import { drawChecker, drawGrid, drawLines } from './pattern-bands.ts'
-import { type Drawing, startDrawing } from './pattern-drawing.ts'
+import { type Drawing, type MarkCopies, startDrawing } from './pattern-drawing.ts'
 import { drawDashes, drawDots, drawLogos, drawTerrazzo } from './pattern-marks.ts'
 import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
@@ -28,15 +28,15 @@ const MOTIFS: Record<Exclude<PatternRecipe['motif'], 'logo'>, Motif> = {
 
 /** With `inlineMarks` a logo is drawn as a path each time instead of by reference. */
 export function buildPatternTile(recipe: PatternRecipe, id = 'pm', inlineMarks = false): PatternTile {
-  return drawTile(recipe, id, { inlineMarks, wrapMarks: true })
+  return drawTile(recipe, id, { inlineMarks })
 }
 
 export function drawTile(
   recipe: PatternRecipe,
   id: string,
-  { inlineMarks, wrapMarks }: { inlineMarks: boolean; wrapMarks: boolean },
+  { inlineMarks = false, copies }: { inlineMarks?: boolean; copies?: MarkCopies } = {},
 ): PatternTile {
-  const drawing = startDrawing(recipe, wrapMarks)
+  const drawing = startDrawing(recipe, copies)
   const size = { width: Math.round(drawing.W * 100) / 100, height: Math.round(drawing.H * 100) / 100 }
   if (recipe.motif !== 'logo') return { ...size, body: MOTIFS[recipe.motif](drawing), defs: '' }
   return { ...size, ...drawLogos(drawing, `${id}-mark`, inlineMarks) }

@@ -138,6 +138,21 @@ test('wild marks are whole where tiles meet, and crowded ones lie in the same or
   }
 })
 
+test('a drawing for print has long lines instead of pieces, and hardly more marks than are seen', () => {
+  const count = (svg: string) => svg.match(/M/g)?.length ?? 0
+  const size = () => ({ width: '1', height: '1' })
+  const cases: [change: Partial<PatternRecipe>, inTile: number, forPrint: number][] = [
+    [{ motif: 'grid', organic: 0.5 }, 3589, 18],
+    [{ motif: 'lines', rotate: 45 }, 13, 16],
+    [{ motif: 'terrazzo' }, 290, 311],
+  ]
+  for (const [change, inTile, forPrint] of cases) {
+    const recipe = { ...plain, ...change }
+    const drawn = patternRepeatSvg(recipe, size, 'unit', false)
+    assert.deepEqual([count(buildPatternTile(recipe).body), count(drawn)], [inTile, forPrint], recipe.motif)
+  }
+})
+
 /** The repeat unit as 400 by 400 grey pixels. */
 function drawUnit(recipe: PatternRecipe, vector?: boolean): Promise<Buffer> {
   const svg = patternRepeatSvg(recipe, () => ({ width: '400', height: '400' }), 'unit', vector)

@@ -61,11 +61,13 @@ function drawForPrint(recipe: PatternRecipe): string {
 /** In its real size as well, as far as its longer side fits. */
 function drawPixels(recipe: PatternRecipe): Promise<Buffer> {
   let scale = EXPORT_PX_PER_UNIT
-  const svg = patternRepeatSvg(recipe, (width, height) => {
+  const sizeOf = (width: number, height: number) => {
     scale = Math.min(EXPORT_PX_PER_UNIT, EXPORT_MAX_EDGE / Math.max(width, height))
     const pixels = (units: number) => String(Math.max(1, Math.round(units * scale)))
     return { width: pixels(width), height: pixels(height) }
-  })
+  }
+  // Pattern fills come out soft, and up to a pixel beside their place.
+  const svg = patternRepeatSvg(recipe, sizeOf, 'pattern', false)
   const density = Math.round((EXPORT_DPI * scale) / EXPORT_PX_PER_UNIT)
   return sharp(Buffer.from(svg), { limitInputPixels: false }).withDensity(density).png().toBuffer()
 }
