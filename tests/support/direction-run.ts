@@ -1,5 +1,5 @@
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
-import type { DirectionRun } from '#main/brands/generation/desks.ts'
+import type { DirectionRun } from '#main/brands/generation/direction-run.ts'
 import { composeBoardPlan, fallbackClassification } from '#shared/board-plan.ts'
 import type { BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
 import type { Brand } from '#shared/brands.ts'

@@ -13,11 +13,12 @@ import {
   batchModels,
   type BrandImageModel,
   drawnBy,
+  type PanelJob,
   slotAspect,
 } from './brand-image-models.ts'
 import { type BoardDirection, writeCreativePlatform } from './creative-platform.ts'
-import { type DepartmentDirection, type DirectionRun, runDepartments } from './desks.ts'
-import type { PanelJob } from './image-panel.ts'
+import { runDepartments } from './desks.ts'
+import type { DepartmentDirection, DirectionRun } from './direction-run.ts'
 import { buildPatternJobs, packshotObjects } from './packshots.ts'
 import { gatePrompts } from './prompt-gate.ts'
 

@@ -2,6 +2,7 @@ import { listAdminModels } from '#main/core/admin-models.ts'
 import { readTierModelIds } from '#main/core/model-tiers.ts'
 import { type AdminModel, parameterValues } from '#shared/admin-models.ts'
 import type { BrandMedium } from '#shared/brand-medium.ts'
+import type { MoodImage } from '#shared/brands.ts'
 import { aspectForSlot } from '#shared/mood-slots.ts'
 
 const BRAND_IMAGE_TIER = 'tier_top_graphics'
@@ -144,6 +145,11 @@ export function allowedAspects(models: readonly BrandImageModel[]): string[] {
 export function slotAspect(slot: number, allowed: readonly string[]): string {
   const [fallback = '1:1'] = allowed
   return [aspectForSlot(slot), '1:1'].find((aspect) => allowed.includes(aspect)) ?? fallback
+}
+
+/** A picture of the board that is still to be drawn, in a shape that its model can draw. */
+export interface PanelJob extends MoodImage {
+  aspect: string
 }
 
 /** What the record of a picture says while the model draws it. */

@@ -10,9 +10,9 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
-import { drawnBy, enabledBrandImageModel } from './brand-image-models.ts'
+import { drawnBy, enabledBrandImageModel, type PanelJob } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
-import { type PanelJob, runImagePanel } from './image-panel.ts'
+import { runImagePanel } from './image-panel.ts'
 
 const TITLE_MAX_CHARS = 72
 

@@ -1,11 +1,13 @@
 import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { BoardSlot } from '#shared/brand-plan.ts'
 import { isRecord, oneOf, textOrEmpty } from '#shared/records.ts'
-import type { DepartmentDirection, DirectionRun } from './desks.ts'
+import {
+  type DepartmentDirection,
+  type DirectionRun,
+  RENDER_MODES,
+  type RenderMode,
+} from './direction-run.ts'
 import { lockPromptHexes } from './palette-lock.ts'
-
-export const RENDER_MODES = ['photo', 'hybrid', 'illustration'] as const
-export type RenderMode = (typeof RENDER_MODES)[number]
 
 export const CASE_STUDY_TAIL =
   'Top-tier brand case-study aesthetic; ownable, intentional, art-directed, emotionally alive; never stock; no watermarks, no UI chrome.'

@@ -5,7 +5,7 @@ import { selectedFontSet, setBody, setHeading } from '#shared/brand-fonts.ts'
 import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
 import { clipText } from '#shared/brand-text.ts'
 import { acceptedInspiration, type Brand, type MoodImage } from '#shared/brands.ts'
-import type { DirectionRun } from './desks.ts'
+import type { DirectionRun } from './direction-run.ts'
 import { joinBlocks } from './prompt-clauses.ts'
 
 const BRAND_FACT_MAX_CHARS = 6000

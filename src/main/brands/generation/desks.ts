@@ -1,41 +1,13 @@
 import { isPackaged } from '#desktop/app.ts'
 import { fallbackClassification } from '#shared/board-plan.ts'
 import { departmentContext, DEPARTMENTS, MAX_DEPARTMENT_REQUESTS } from '#shared/brand-departments.ts'
-import type { IllustrationSystem } from '#shared/brand-fields.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
-import type { BoardPlan, BoardSlot, DepartmentCode, PlanFacts } from '#shared/brand-plan.ts'
-import type { CreativePlatform } from '#shared/brand-text.ts'
-import type { Brand, ProductShot } from '#shared/brands.ts'
+import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
 import { type DepartmentType, departmentTypes } from '#shared/department-types.ts'
 import { writeForBoard } from './board-writing.ts'
-import { type RenderMode, validateDepartmentResult } from './desk-answers.ts'
+import { validateDepartmentResult } from './desk-answers.ts'
 import { departmentUser } from './desk-briefing.ts'
 import { departmentSystemPrompt, type DeskContext } from './desk-prompts.ts'
-
-/** What all desks of one board share. */
-export interface DirectionRun {
-  /** With the new platform and illustration system. */
-  brand: Brand
-  plan: BoardPlan
-  facts: PlanFacts
-  medium: BrandMedium
-  creativePlatform: CreativePlatform
-  illustrationSystem: IllustrationSystem | null
-  styleLayer: string
-  /** A slot's `product` counts these from 1. */
-  shots: readonly ProductShot[]
-  request: string | null
-}
-
-export interface DepartmentDirection {
-  /** The slot of the plan itself: what is marked on it lands in the plan. */
-  slot: BoardSlot
-  type: string
-  title: string
-  prompt: string
-  renderMode: RenderMode
-  useLogo: boolean
-}
+import type { DepartmentDirection, DirectionRun } from './direction-run.ts'
 
 /** Has every desk write the prompts of its slots. All desks finish before a failure is reported: they are paid for. */
 export async function runDepartments(run: DirectionRun): Promise<DepartmentDirection[]> {

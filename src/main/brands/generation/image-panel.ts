@@ -13,7 +13,7 @@ import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
-import { brandImageModels, drawnBy } from './brand-image-models.ts'
+import { brandImageModels, drawnBy, type PanelJob } from './brand-image-models.ts'
 import { ensurePatternReference } from './packshots.ts'
 import { sendBrandPanel } from './panel-queue.ts'
 import {
@@ -29,11 +29,6 @@ export interface PanelBrand {
   id: string
   name: string
   styleLayer: string
-}
-
-/** A picture of the board that is still to be drawn, in a shape that its model can draw. */
-export interface PanelJob extends MoodImage {
-  aspect: string
 }
 
 export interface Panel {

@@ -4,7 +4,8 @@ import type { Brand } from '#shared/brands.ts'
 import { type DecisionAnswers, GATE_FAIL_PROBABILITY } from '#shared/decisions.ts'
 import { isFiniteNumber } from '#shared/records.ts'
 import { businessFact } from './desk-briefing.ts'
-import { type DepartmentDirection, type DirectionRun, writeSlots } from './desks.ts'
+import { writeSlots } from './desks.ts'
+import type { DepartmentDirection, DirectionRun } from './direction-run.ts'
 
 /** By slot number: what is wrong with its prompt. Slots without a fault are left out. */
 type GateFailures = ReadonlyMap<number, GateCheck[]>

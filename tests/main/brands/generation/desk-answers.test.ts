@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { validateDepartmentResult } from '#main/brands/generation/desk-answers.ts'
-import type { DirectionRun } from '#main/brands/generation/desks.ts'
+import type { DirectionRun } from '#main/brands/generation/direction-run.ts'
 import type { BoardSlot } from '#shared/brand-plan.ts'
 
 const CASE_STUDY =

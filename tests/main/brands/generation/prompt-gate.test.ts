@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, mock, test } from 'node:test'
-import type { DepartmentDirection } from '#main/brands/generation/desks.ts'
+import type { DepartmentDirection } from '#main/brands/generation/direction-run.ts'
 import { gatePrompts } from '#main/brands/generation/prompt-gate.ts'
 import { replyAsDesk } from '#stand-ins/board-replies.ts'
 import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'

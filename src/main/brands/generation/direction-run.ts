@@ -1,0 +1,34 @@
+import type { IllustrationSystem } from '#shared/brand-fields.ts'
+import type { BrandMedium } from '#shared/brand-medium.ts'
+import type { BoardPlan, BoardSlot, PlanFacts } from '#shared/brand-plan.ts'
+import type { CreativePlatform } from '#shared/brand-text.ts'
+import type { Brand, ProductShot } from '#shared/brands.ts'
+
+/** What all desks of one board share. */
+export interface DirectionRun {
+  /** With the new platform and illustration system. */
+  brand: Brand
+  plan: BoardPlan
+  facts: PlanFacts
+  medium: BrandMedium
+  creativePlatform: CreativePlatform
+  illustrationSystem: IllustrationSystem | null
+  styleLayer: string
+  /** A slot's `product` counts these from 1. */
+  shots: readonly ProductShot[]
+  request: string | null
+}
+
+export const RENDER_MODES = ['photo', 'hybrid', 'illustration'] as const
+export type RenderMode = (typeof RENDER_MODES)[number]
+
+/** What a desk wrote for one picture. */
+export interface DepartmentDirection {
+  /** The slot of the plan itself: what is marked on it lands in the plan. */
+  slot: BoardSlot
+  type: string
+  title: string
+  prompt: string
+  renderMode: RenderMode
+  useLogo: boolean
+}
