@@ -62,7 +62,7 @@ async function findMark(href: string, raster: Buffer): Promise<string | null> {
   const isOutlined = await hasTransparentGround(raster)
   if (isOutlined && !(await hasWhiteDetails(raster))) return href
   const png = await deriveRasterLogoAlpha(raster, isOutlined ? 255 : undefined)
-  if (png) return toDataUrl(png, 'image/png')
+  if (png) return toDataUrl(await withOpaqueInk(png), 'image/png')
   return isOutlined ? href : null
 }
 
@@ -113,38 +113,29 @@ export async function deriveRasterLogoAlpha(raster: Buffer, paperLevel?: number)
     .toBuffer({ resolveWithObject: true })
   const { width, height } = info
   const paper = paperLevel ?? borderMean(gray, width, height)
-  const counts = new Uint32Array(256)
-  for (const level of gray) counts[level]! += 1
-  const distances = Array.from(counts, (_, level) => (paper >= 128 ? paper - level : level - paper))
-  const ink = findInk(counts, distances)
-  if (ink === null) return null
+  const isLight = paper >= 128
+  const distance = (level: number) => (isLight ? paper - level : level - paper)
+  const span = distance(gray.reduce((a, b) => (isLight ? Math.min(a, b) : Math.max(a, b))))
+  if (span < RASTER_MARK_MIN_CONTRAST) return null
 
-  const opacity = distances.map((distance) => Math.round(Math.min(1, Math.max(0, distance / ink)) * 255))
   const mark = Buffer.alloc(width * height * 4)
-  for (const [index, level] of gray.entries()) mark[index * 4 + 3] = opacity[level]!
+  for (const [index, level] of gray.entries()) {
+    mark[index * 4 + 3] = Math.round((Math.max(0, distance(level)) / span) * 255)
+  }
   return sharp(mark, { raw: { width, height, channels: 4 } })
     .png({ compressionLevel: 9 })
     .toBuffer()
 }
 
-/**
- * How far the mark's own tone is from the paper. The extreme alone would be a speck or the halo of a JPEG, and leave
- * the mark itself half transparent.
- */
-function findInk(counts: Uint32Array, distances: readonly number[]): number | null {
-  const tones = distances
-    .map((distance, level) => ({ distance, count: counts[level]! }))
-    .filter(({ count }) => count > 0)
-    .toSorted((a, b) => b.distance - a.distance)
-  const span = tones[0]?.distance ?? 0
-  if (span < RASTER_MARK_MIN_CONTRAST) return null
-  const strong = tones.filter(({ distance }) => distance > span / 2)
-  let below = strong.reduce((sum, { count }) => sum + count, 0) / 2
-  for (const { distance, count } of strong) {
-    below -= count
-    if (below <= 0) return distance
-  }
-  return span
+/** Specks and the halos of a JPEG are darker than the mark, which they would leave translucent. */
+async function withOpaqueInk(mark: Buffer): Promise<Buffer> {
+  const alpha = await sharp(mark).extractChannel('alpha').raw().toBuffer()
+  const ink = alpha.filter((opacity) => opacity >= 128).toSorted()
+  const typical = ink[ink.length >> 1] ?? 255
+  return sharp(mark)
+    .linear([1, 1, 1, 255 / typical], [0, 0, 0, 0])
+    .png({ compressionLevel: 9 })
+    .toBuffer()
 }
 
 function borderMean(gray: Buffer, width: number, height: number): number {
