@@ -2,6 +2,7 @@ import type { ChatAttachment } from '#main/core/chat-completion.ts'
 import { DEPARTMENT_ATTEMPTS } from '#shared/brand-departments.ts'
 import type { Brand } from '#shared/brands.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
+import { requireBrand } from '../brand-store.ts'
 import { askConceptModel } from './concept-call.ts'
 
 const MAX_TOKENS = 8000
@@ -33,6 +34,8 @@ export async function writeForBoard<T>(brand: Brand, order: WritingOrder, read: 
 }
 
 async function ask(brand: Brand, order: WritingOrder, errors: readonly string[]): Promise<unknown> {
+  // While others wrote their part, the user may have deleted the brand.
+  requireBrand(brand.id)
   const { user, failure: _failure, ...call } = order
   const complaint = errors.length > 0 ? `\n\nVALIDATION ERRORS (previous attempt):\n${errors.join('\n')}` : ''
   const content = await askConceptModel(brand, {

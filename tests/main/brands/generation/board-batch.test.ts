@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { before, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
-import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { writePlannedBatch } from '#main/brands/generation/board-batch.ts'
 import { runPanelJob } from '#main/brands/generation/image-panel.ts'
 import { buildPatternJobs, packshotObjects } from '#main/brands/generation/packshots.ts'
@@ -20,9 +20,10 @@ import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { readChatRequest } from '../../../support/chat-requests.ts'
+import { until } from '../../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
-const { openRouter } = await openBrandStudio()
+const { chats, openRouter } = await openBrandStudio()
 
 const MARK = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 90"><path d="M9 9h72v72H9z"/></svg>'
 let logoFileName: string
@@ -79,6 +80,17 @@ test('a build plans its board and one packshot on each of two objects', async ()
   // The gate could not be asked, which the stored plan tells.
   const stored = getBrand(id)?.boardPlan?.slots.map(({ flags }) => flags.at(-1))
   assert.deepEqual(new Set(stored), new Set(['ungated']))
+})
+
+test('the desks are not paid for a brand that was deleted while its art direction was written', async () => {
+  const { id } = furnishedBrand()
+  const release = openRouter.hold(CHAT_ROUTE)
+  const written = writePlannedBatch({ ...batch, brandId: id, purpose: 'build' })
+  await until(() => chats().length === 1)
+  deleteBrand(id)
+  release()
+  await assert.rejects(written, { message: 'Brand not found.' })
+  assert.ok(chats().every(({ system }) => !/^You are the .* desk/.test(system)))
 })
 
 test('a wish for the logo puts it into every picture that may show it', async () => {
