@@ -93,6 +93,8 @@ export interface MoodImage {
   slot?: number
   productFileName?: string | null
   referenceFileNames?: string[]
+  /** The reference that is the logo; null when there is none. Earlier pictures don't say: there it stands first. */
+  logoReferenceFileName?: string | null
   resolution?: string
   quality?: string
   /** Comma-joined, for the statistics. */

@@ -120,22 +120,25 @@ function findRedoModel(image: MoodImage, modelId: string | null): BrandImageMode
 /** The same picture once more, with the brand's logo and the references as they are now. */
 function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageModel): Panel {
   const wantsLogo = image.useLogo ?? (image.kind !== 'clean' && brand.logoFileName !== null)
-  const referenceFileNames = redoReferences(image, wantsLogo, wantsLogo ? brand.logoFileName : null)
+  const logoReferenceFileName = wantsLogo ? brand.logoFileName : null
+  const referenceFileNames = redoReferences(image, wantsLogo, logoReferenceFileName)
   return {
     image: {
       ...image,
       ...drawnBy(model, image.aspect ?? aspectForSlot(1)),
-      useLogo: wantsLogo && brand.logoFileName !== null,
+      useLogo: logoReferenceFileName !== null,
       referenceFileNames,
+      logoReferenceFileName,
     },
     referenceFileNames,
   }
 }
 
-function redoReferences(image: MoodImage, hadLogo: boolean, logoFileName: string | null): string[] {
+function redoReferences(image: MoodImage, wantsLogo: boolean, logoFileName: string | null): string[] {
   const { purpose, patternReferenceFileName, productFileName, referenceFileNames = [] } = image
-  // The logo stood first, and it may be another one by now.
-  const sources = hadLogo ? referenceFileNames.slice(1) : referenceFileNames
+  const { logoReferenceFileName: earlierLogo = referenceFileNames[0] } = image
+  // The brand may have another logo by now.
+  const sources = wantsLogo ? referenceFileNames.filter((name) => name !== earlierLogo) : referenceFileNames
   const wanted =
     purpose === 'pattern'
       ? [patternReferenceFileName, logoFileName]

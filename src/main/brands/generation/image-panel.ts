@@ -121,7 +121,8 @@ function withAttachedFiles(
   const referenceFileNames = attached.map(({ name }) => name)
   const material = referenceFileNames.filter((name) => name !== pattern && name !== logo)
   const telemetryFeatures = moodImageTelemetryFeatures(image, material.length)
-  return { ...image, referenceFileNames, telemetryFeatures }
+  const logoReferenceFileName = referenceFileNames.find((name) => name === logo) ?? null
+  return { ...image, referenceFileNames, logoReferenceFileName, telemetryFeatures }
 }
 
 /** Without its pattern or its product the picture would be worthless; a logo may be missing. */

@@ -127,6 +127,22 @@ test('a picture is drawn again with the logo and the model that it should have n
   assert.equal(board(id)[0]?.prompt, 'A quiet table')
 })
 
+test('a picture that was drawn without its logo, whose file was gone, keeps the references of the user', async () => {
+  const { id } = brandWithBoard([])
+  updateBrand(id, { logoFileName: 'deleted-logo.png' })
+  generateBrandCustomImages(
+    id,
+    order({ generations: 1, referenceFileNames: ['deleted-logo.png', 'chair.png'] }),
+  )
+  await settled(id)
+  const [drawn] = board(id)
+  assert.deepEqual([drawn?.status, drawn?.referenceFileNames], ['completed', ['chair.png']])
+  updateBrand(id, { logoFileName: 'new-logo.png' })
+  regenerateBrandMoodImage(id, drawn?.id ?? '')
+  await until(() => board(id)[0]?.status === 'completed')
+  assert.deepEqual(board(id)[0]?.referenceFileNames, ['new-logo.png', 'chair.png'])
+})
+
 test('a picture moves to another model only while that is offered', async () => {
   const { id } = brandWithBoard([
     moodImage('own', { model: SEEDREAM }),
