@@ -53,17 +53,19 @@ export function savePreparedBrandLogoSvg(svg: string, prefix = 'brand-logo'): Pr
 
 /** Black and white only, one shape where possible, framed tightly. */
 export async function prepareBrandLogoSvgBody(svg: string): Promise<string> {
-  const twoTone = normalizeLogoSvg(withSvgViewBox(svg))
-  const drawing = (await hasInk(twoTone)) ? twoTone : await drawAsPicture(svg)
-  return tightenSvgViewBox(await flattenLogoSvg(await normalizeEmbeddedRasterLogoSvg(drawing)))
+  const twoTone = await normalizeEmbeddedRasterLogoSvg(normalizeLogoSvg(withSvgViewBox(svg)))
+  const logo = (await hasInk(twoTone)) ? twoTone : ((await findLightMark(svg)) ?? twoTone)
+  return tightenSvgViewBox(await flattenLogoSvg(logo))
 }
 
-/** For a logo all in light colours, which would be white on white: its shapes are found as those of a scan. */
-async function drawAsPicture(svg: string): Promise<string> {
+/** A logo all in light colours would be white on white: its shapes are found as those of a scan. */
+async function findLightMark(svg: string): Promise<string | null> {
   const image = await openImage(Buffer.from(svg))
-  return wrapRasterLogo(
+  const picture = await wrapRasterLogo(
     await image.resize(SVG_RASTER_MAX, SVG_RASTER_MAX, { fit: 'inside' }).png().toBuffer(),
   )
+  const mark = await normalizeEmbeddedRasterLogoSvg(picture)
+  return mark === picture ? null : mark
 }
 
 /** The user's own logo stays as supplied; it is never recoloured. */

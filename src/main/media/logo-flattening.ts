@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type paper from 'paper/dist/paper-core.js'
-import sharp from 'sharp'
 import { BLACK, WHITE } from '#shared/logo-svg.ts'
-import { readAttrFromOpenTag, rewriteSvgBlocks, sizeSvg, splitSvgRoot } from '#shared/svg-text.ts'
+import { readAttrFromOpenTag, rewriteSvgBlocks, splitSvgRoot } from '#shared/svg-text.ts'
+import { openImage } from './open-image.ts'
 
 /** The render check draws both versions at this size. */
 const CHECK_EDGE = 512
@@ -149,7 +149,8 @@ export async function hasInk(svg: string): Promise<boolean> {
 
 /** One for each dark pixel. */
 async function renderInk(svg: string): Promise<Uint8Array> {
-  const gray = await sharp(Buffer.from(sizeSvg(svg, 2 * CHECK_EDGE)))
+  const image = await openImage(Buffer.from(svg))
+  const gray = await image
     .resize(CHECK_EDGE, CHECK_EDGE, { fit: 'fill' })
     .flatten({ background: WHITE })
     .toColourspace('b-w')

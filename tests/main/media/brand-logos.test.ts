@@ -64,13 +64,13 @@ test('transparent surroundings outline a mark, a flat picture has none', async (
   const flat = await sharp({ create: { width: 60, height: 60, channels: 3, background: '#888' } })
     .png()
     .toBuffer()
-  for (const [bytes, isMasked] of [
-    [mark, true],
-    [flat, false],
+  for (const [bytes, image] of [
+    [mark, /<mask.*<image width="200" height="100"/],
+    [flat, /^<svg[^>]*><image width="60" height="60"/],
   ] as const) {
     const saved = await saveBrandLogoUpload('logo.png', bytes)
     assert.ok(saved.ok)
-    assert.equal(read(saved.logoSvgFileName).includes('<mask'), isMasked)
+    assert.match(read(saved.logoSvgFileName).toString(), image)
   }
 })
 

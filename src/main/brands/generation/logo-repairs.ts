@@ -4,15 +4,14 @@ import { getSetting, setSetting } from '#main/core/settings.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import {
   type LogoPairResult,
+  prepareBrandLogoSvgBody,
   saveBrandLogoUpload,
   savePreparedBrandLogoSvg,
 } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { flattenLogoSvg } from '#main/media/logo-flattening.ts'
-import { tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
-import { normalizeLogoSvg, readLogoColors } from '#shared/logo-svg.ts'
+import { readLogoColors } from '#shared/logo-svg.ts'
 import { trimmedText } from '#shared/records.ts'
 import { svgHasRasterImage } from '#shared/svg-text.ts'
 
@@ -105,7 +104,7 @@ function replaceLogo({ brandId, picture, drawing }: StoredLogo, saved: LogoPairR
 async function tidyDrawing(path: string, isToStay: (svg: string) => boolean = () => false): Promise<void> {
   const svg = await readFile(path, 'utf8')
   if (isToStay(svg)) return
-  const tidy = await tightenSvgViewBox(await flattenLogoSvg(normalizeLogoSvg(svg)))
+  const tidy = await prepareBrandLogoSvgBody(svg)
   if (tidy !== svg) await writeFileAtomic(path, tidy)
 }
 

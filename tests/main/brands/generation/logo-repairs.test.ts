@@ -40,11 +40,12 @@ test('logos of earlier versions are brought up to date once, those that users ma
   writeFileSync(inMedia('brand-logo-c.svg'), recoloured)
   writeFileSync(join(getSvgMasterDirectory(), 'brand-logo-c.svg'), layered)
   writeFileSync(inMedia('brand-logo-upload-d.svg'), embedded)
+  writeFileSync(inMedia('brand-logo-e.svg'), layered.replace('<path', '<path fill="orange"'))
 
   const lost = addBrand('lost.png', null)
   const onlyPicture = addBrand('old.png', null)
   const embeds = addBrand('brand-logo-a.jpg', 'brand-logo-a.svg')
-  for (const name of ['brand-logo-b', 'brand-logo-c', 'brand-logo-upload-d'])
+  for (const name of ['brand-logo-b', 'brand-logo-c', 'brand-logo-upload-d', 'brand-logo-e'])
     addBrand(`${name}.jpg`, `${name}.svg`)
   const { updatedAt } = getBrand(onlyPicture)!
 
@@ -60,6 +61,7 @@ test('logos of earlier versions are brought up to date once, those that users ma
   assert.equal(read('brand-logo-c.svg'), recoloured)
   assert.match(read(join('.svg-masters', 'brand-logo-c.svg')), ONE_SHAPE)
   assert.equal(read('brand-logo-upload-d.svg'), embedded)
+  assert.match(read('brand-logo-e.svg'), /<rect [^>]*mask=/, 'a light logo is not lost on white')
 
   // The first repair missed a file: it alone runs again.
   writeFileSync(inMedia('lost.png'), picture)
