@@ -19,6 +19,7 @@ import {
   cleanupPackMedia,
   collectPackMedia,
   mediaKey,
+  packImports,
   type PackFiles,
   planPackMedia,
   slugify,
@@ -62,7 +63,11 @@ export async function buildBrandPack(id: string, appVersion: string): Promise<Pa
 }
 
 /** All of it or nothing: neither the brand nor a single file stays when something fails. */
-export async function importBrandPack(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
+export function importBrandPack(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
+  return packImports.run(() => importBrand(archive))
+}
+
+async function importBrand(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
   const writtenFiles: string[] = []
   try {
     const { snapshot, files } = await readBrandPack(archive)

@@ -100,19 +100,17 @@ async function importBrand(): Promise<Brand> {
   return imported.brand
 }
 
-test('a brand arrives with all its files, which a second import uses again', async () => {
+test('a brand arrives with all its files, which a second import at the same time uses too', async () => {
   setMediaDirectory(home)
   assert.deepEqual(await exportBrand(), [])
   const elsewhere = newMediaFolder('elsewhere')
-  const first = await importBrand()
-  assert.equal(first.name, 'Rye & Fern (imported)')
-  assert.deepEqual(filesOf(first), filesOf(original))
+  const brands = await Promise.all([importBrand(), importBrand()])
+  const names = brands.map(({ name }) => name).toSorted()
+  assert.deepEqual(names, ['Rye & Fern (imported)', 'Rye & Fern (imported) 2'])
+  for (const brand of brands) assert.deepEqual(filesOf(brand), filesOf(original))
   for (const [name, bytes] of Object.entries(FILES)) {
     assert.deepEqual(readFileSync(join(elsewhere, name)), bytes)
   }
-  const second = await importBrand()
-  assert.equal(second.name, 'Rye & Fern (imported) 2')
-  assert.deepEqual(filesOf(second), filesOf(original))
   assert.equal(readdirSync(elsewhere).length, Object.keys(FILES).length)
 })
 
