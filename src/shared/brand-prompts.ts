@@ -13,7 +13,6 @@ import {
   BRAND_DIRECTION_MAX_CHARS,
   clipText,
   compactBrandText,
-  withFullStop,
 } from './brand-text.ts'
 import type { Brand } from './brands.ts'
 
@@ -105,9 +104,9 @@ export function buildBrandFacts(brand: Brand): string {
     typography && `Typography feel: ${typography}.`,
     `Imagery medium: ${imageryText(brand)}.`,
     illustration && `Illustration system: ${illustration}.`,
-    brand.description && `Mood: ${withFullStop(brand.description)}`,
-    brand.logoSummary && `Logo concept: ${withFullStop(brand.logoSummary)}`,
-    brand.avoidList && `Avoid: ${withFullStop(brand.avoidList)}`,
+    brand.description && `Mood: ${brand.description}.`,
+    brand.logoSummary && `Logo concept: ${brand.logoSummary}.`,
+    brand.avoidList && `Avoid: ${brand.avoidList}.`,
   ]
     .filter(Boolean)
     .join('\n')

@@ -49,12 +49,6 @@ export function namingLanguage(brandLanguage: string | null): 'en' | 'pl' {
   return /^(pl|pol)/i.test(brandLanguage ?? '') ? 'pl' : 'en'
 }
 
-/** A text that ends its own sentence gets no second full stop. */
-export function withFullStop(text: string): string {
-  const sentence = text.trim()
-  return /[.!?…]$/.test(sentence) ? sentence : `${sentence}.`
-}
-
 /** The art direction that all pictures of a brand's board share. */
 export interface CreativePlatform {
   /** One ownable visual idea. */
