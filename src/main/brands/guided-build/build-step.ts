@@ -3,7 +3,7 @@ import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { withBuildStage } from './build-state.ts'
 
-interface RunningStep {
+export interface RunningStep {
   brand: Brand
   /** As it was when the step began. */
   state: BrandBuildState

@@ -1,6 +1,6 @@
 import type { Brand, BrandBuildState, BuildStep } from '#shared/brands.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
-import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
+import { launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { withBuildStage } from './build-state.ts'
 import { runGuidedIdentity } from './identity-step.ts'
 import { runGuidedLogos } from './logo-step.ts'
@@ -21,10 +21,12 @@ export function launchBuildStep(
   step: BuildStep,
   run: () => Promise<void> = () => BUILD_STEP_WORK[step](id),
 ): Brand | null {
-  assertNoBrandGeneration(id)
-  setBrandBuildState(id, withBuildStage(state, step))
   return launchBrandGeneration(id, {
-    run,
+    // Only a brand that is marked as busy is looked after at the next start.
+    run: () => {
+      setBrandBuildState(id, withBuildStage(state, step))
+      return run()
+    },
     logScope: `[brand-build:${step}]`,
     fallbackError: 'Brand generation failed.',
   })

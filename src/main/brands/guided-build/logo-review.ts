@@ -6,7 +6,7 @@ import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
-import { nextLogoRound, withChangedLogos, withUploadedLogo } from './logo-candidates.ts'
+import { nextLogoRound, withUploadedLogo } from './logo-candidates.ts'
 import { redrawLogo, runGuidedLogos } from './logo-step.ts'
 
 /** The user's own logo is one more to choose from, and chosen at once. */
@@ -36,17 +36,8 @@ export function selectGuidedBrandLogo(id: string, candidateId: string): Brand | 
 export function retryGuidedBrandLogo(id: string, candidateId: string): Brand | null {
   return guidedAction(id, ({ state }) => {
     requireLogoReview(state)
-    const known = findLogo(state, candidateId)
-    if (known?.source !== 'generated' || !known.logoIdea) throw new Error('That logo cannot be retried.')
-    assertNoBrandGeneration(id)
-    const logo: LogoCandidate = {
-      ...known,
-      status: 'processing',
-      fileName: null,
-      svgFileName: null,
-      error: null,
-    }
-    setBrandBuildState(id, withChangedLogos(state, [logo]))
+    const logo = findLogo(state, candidateId)
+    if (logo?.source !== 'generated' || !logo.logoIdea) throw new Error('That logo cannot be retried.')
     return launchBrandGeneration(id, {
       run: () => redrawLogo(id, logo),
       logScope: '[brand-build:logo-retry]',

@@ -6,7 +6,7 @@ import { requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
-import { runBuildStep } from './build-step.ts'
+import { runBuildStep, type RunningStep } from './build-step.ts'
 import {
   afterFailedLogoRound,
   existingLogo,
@@ -25,6 +25,8 @@ export async function runGuidedLogos(id: string, request: string | null = null):
     failed: (state, error) => afterFailedLogoRound(state, round, error),
     run: async ({ brand, state, live }) => {
       round = nextLogoRound(state)
+      // Concepts that fail don't say why.
+      requireApiKey()
       const shown = state.logoCandidates.filter((logo) => logo.source === 'generated')
       const rejected = shown.flatMap((logo) => logo.logoIdea ?? [])
       const concepts = await craftLogoConcepts(brand, LOGOS_A_ROUND, { request, rejected })
@@ -38,15 +40,14 @@ export async function runGuidedLogos(id: string, request: string | null = null):
       const logoCandidates = [...planned.logoCandidates, ...logos]
       setBrandBuildState(id, { ...planned, logoCandidates, updatedAt: Date.now() })
       requireApiKey()
-      const drawn = await Promise.all(logos.map((logo) => drawLogo(brand, logo)))
+      await Promise.all(logos.map((logo) => drawLogo(brand, logo, live)))
 
       const current = live()
       if (!current) return
-      const settled = withChangedLogos(current, drawn)
-      const existing = existingLogo(brand, settled)
+      const existing = existingLogo(brand, current)
       setBrandBuildState(id, {
-        ...withBuildStage(settled, 'logo_review'),
-        logoCandidates: [...settled.logoCandidates, ...(existing ? [existing] : [])],
+        ...withBuildStage(current, 'logo_review'),
+        logoCandidates: [...current.logoCandidates, ...(existing ? [existing] : [])],
       })
       setBrandStatus(id, 'draft')
     },
@@ -54,21 +55,35 @@ export async function runGuidedLogos(id: string, request: string | null = null):
 }
 
 /** Draws one of the logos again. */
-export function redrawLogo(id: string, logo: LogoCandidate): Promise<void> {
+export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Logo retry failed.',
-    run: async ({ brand, live }) => {
-      const drawn = await drawLogo(brand, logo)
-      const current = live()
-      if (!current) return
-      setBrandBuildState(id, withChangedLogos(current, [drawn]))
-      setBrandStatus(id, 'draft')
+    run: async ({ brand, state, live }) => {
+      const logo: LogoCandidate = {
+        ...known,
+        status: 'processing',
+        fileName: null,
+        svgFileName: null,
+        error: null,
+      }
+      setBrandBuildState(id, withChangedLogos(state, [logo]))
+      await drawLogo(brand, logo, live)
+      if (live()) setBrandStatus(id, 'draft')
     },
   })
 }
 
-/** The candidate as the drawing leaves it: a failure is its own, the others go on. */
-async function drawLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
+/**
+ * A failure is the logo's own, the others go on. Each is stored as soon as it is drawn: it is paid for, and the studio
+ * may end before the others are done.
+ */
+async function drawLogo(brand: Brand, logo: LogoCandidate, live: RunningStep['live']): Promise<void> {
+  const drawn = await drawnLogo(brand, logo)
+  const current = live()
+  if (current) setBrandBuildState(brand.id, withChangedLogos(current, [drawn]))
+}
+
+async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
   const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
   if (!getActiveOpenRouterKey()) return failed('No OpenRouter API key selected.')
   const files = await generateBrandLogo({

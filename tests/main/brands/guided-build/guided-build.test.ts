@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
-import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer, DECISIONS_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
 import { openBridge } from '../../../support/bridge.ts'
@@ -139,6 +139,26 @@ test('what a model still answers for a build that was stopped changes nothing', 
   assert.equal(await errorOf(bridge.stopBrandBuild(id)), 'This brand has no guided build in progress.')
 })
 
+test('each logo is kept as soon as it is drawn: the studio may end before the others are', async () => {
+  const id = addBrief()
+  await bridge.generateBrand(id)
+  await standstill(id)
+  for (const key of listOpenRouterKeys()) await deleteOpenRouterKey(key.id)
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  assert.deepEqual(await standstill(id), ['error', 'error', 'No OpenRouter API key selected.'])
+  await addOpenRouterKey(STAND_IN_KEY)
+
+  const slow = Promise.withResolvers<{ status: number }>()
+  openRouter.answerOnce(IMAGES, () => slow.promise)
+  assert.ok((await bridge.retryBrandGeneration(id)).ok)
+  const statuses = () => current(id).buildState.logoCandidates.map((logo) => logo.status)
+  await until(() => statuses().filter((status) => status === 'completed').length === 2)
+  assert.ok(statuses().includes('processing'))
+  slow.resolve({ status: 400 })
+  assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
+  assert.deepEqual(statuses().toSorted(), ['completed', 'completed', 'failed'])
+})
+
 test('a round of logos that the last exit cut short is made again by a retry', async () => {
   const id = addBrief()
   await bridge.generateBrand(id)
@@ -164,6 +184,24 @@ test('a round of logos that the last exit cut short is made again by a retry', a
     '2 completed',
     '2 completed',
   ])
+})
+
+test('nothing more is paid for a brand that is deleted while its board is directed', async () => {
+  const id = addBrief({ logoFileName: 'logo.jpg' })
+  await bridge.generateBrand(id)
+  await standstill(id)
+  const plan = openRouter.hold(DECISIONS_ROUTE)
+  await bridge.acceptBrandPalette(id)
+  await until(() => openRouter.requestsTo(DECISIONS_ROUTE).length > 0)
+  const direct = openRouter.hold(CHAT_ROUTE)
+  const asked = chats().length
+  plan()
+  await until(() => chats().length > asked)
+  deleteBrand(id)
+  direct()
+  await until(() => !isBrandGenerationActive(id))
+  const askedSince = chats().slice(asked)
+  assert.deepEqual([askedSince.length, openRouter.requestsTo(IMAGES).length], [2, 0])
 })
 
 test('a retry draws only the pictures of the board that failed', async () => {
