@@ -1,6 +1,7 @@
 import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
 import { statement } from '#main/core/database.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { mediaFileExists } from '#main/media/media-folder.ts'
 import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
@@ -27,8 +28,9 @@ export async function ensureBrandProductAnalyses(brandId: string): Promise<void>
   const queue = brand.productShots.map((shot) => shot.fileName)
   const work = async () => {
     for (let fileName = queue.shift(); fileName; fileName = queue.shift()) {
+      const present = await mediaFileExists(fileName)
       // Asked only now: another brand with the same photo may have had it described meanwhile.
-      if (needsAnalysis(fileName)) await analyzeOnce(fileName, brand)
+      if (present && needsAnalysis(fileName)) await analyzeOnce(fileName, brand)
     }
   }
   await Promise.all(Array.from({ length: Math.min(ANALYSIS_CONCURRENCY, queue.length) }, work))

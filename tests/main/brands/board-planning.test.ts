@@ -7,6 +7,7 @@ import { setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBoardPlan } from '#main/brands/brand-writers.ts'
 import { ensureBrandProductAnalyses, writeProductAnalysis } from '#main/brands/product-shots.ts'
+import { listGenerationLog } from '#main/generation/generation-log.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { DecisionQuestions } from '#shared/decisions.ts'
 import { CHAT_ROUTE, chatAnswer, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
@@ -50,15 +51,14 @@ test('boards planned one after the other show the photos in turn, a look at the 
   assert.equal(getBrand(id)?.boardPlan, null)
 })
 
-test('photos that were deleted from the library are passed over', async () => {
+test('photos that were deleted from the library are passed over, and no model is asked about them', async () => {
   const { id } = createBrand({
     name: 'Salt',
     productFileNames: ['gone.png', 'photo-1.png', 'lost.png', 'photo-2.png'],
   })
-  writeProductAnalysis('gone.png', { name: '', description: 'A jar', modelId: 'maker/model', version: 2 })
-  writeProductAnalysis('lost.png', { name: '', description: 'A lid', modelId: 'maker/model', version: 2 })
   assert.deepEqual(names(await planBoard(id, 'more', 4)), ['photo-1.png', 'photo-2.png'])
   assert.deepEqual(names(await planBoard(id, 'more', 4)), ['photo-1.png', 'photo-2.png'])
+  assert.ok(listGenerationLog(1).entries.every(({ taskLabel }) => taskLabel !== 'Product shot analysis'))
 })
 
 test('a later batch reads the brand again only when its brief has changed', async () => {
