@@ -65,14 +65,17 @@ export function afterFailedIdentity(state: BrandBuildState, error: string): Bran
   return withBuildStage(state, state.paletteProposals.length > 0 ? 'palette_review' : 'error', error)
 }
 
-/** What a retry makes again: one step of the build, or only the pictures of the board that failed. */
+/**
+ * What a retry makes again: one step of the build, or only the pictures of the board that failed. Those may all have
+ * been drawn one by one meanwhile: then nothing is left to pay for.
+ */
 export function planRetry(brand: Brand): { step: BuildStep; onlyFailedImages: boolean } {
   const { buildState, moodImages } = brand
   const interrupted = buildState?.retryStage ?? firstMissingStep(brand)
   const step = interrupted === 'patterns_generating' ? stageAfterLogo(brand) : interrupted
-  const hasFailedImages = moodImages?.some((image) => image.status === 'failed') ?? false
+  const hasBoard = (moodImages?.length ?? 0) > 0
   const onlyFailedImages =
-    hasFailedImages &&
+    hasBoard &&
     (!buildState ||
       (buildState.moodboardPlanned !== false &&
         (interrupted === 'moodboard_generating' || buildState.stage === 'complete')))

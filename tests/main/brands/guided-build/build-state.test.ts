@@ -83,6 +83,11 @@ test('a retry makes what is missing, and pictures of a planned board one by one'
       { step: 'moodboard_generating', onlyFailedImages: true },
     ],
     [
+      'a planned board whose lost pictures were drawn one by one',
+      { buildState: { ...atBoard, moodboardPlanned: true }, moodImages: [moodImage('a')] },
+      { step: 'moodboard_generating', onlyFailedImages: true },
+    ],
+    [
       'logos for a brand with an older board',
       { buildState: withBuildStage(fresh, 'logos_generating'), moodImages: failedBoard },
       { step: 'logos_generating', onlyFailedImages: false },
