@@ -9,6 +9,8 @@ const OPAQUE_ALPHA = 250
 const WHITE_LEVEL = 240
 /** Of the painted pixels: less than this is the soft rim of something else. */
 const DETAIL_SHARE = 0.005
+/** Pixels between two colours that are a mixture of both. */
+const SOFT_RIM = 3
 const MASK_ID = 'ostrivel-raster-logo-alpha'
 const ONLY_AN_IMAGE = /^<svg\b[^<>]*>\s*(<image\b[^<>]*>)\s*(?:<\/image\s*>\s*)?<\/svg\s*>$/i
 
@@ -74,21 +76,32 @@ async function hasTransparentGround(raster: Buffer): Promise<boolean> {
   return alpha !== undefined && alpha.min / range < OPAQUE_ALPHA && alpha.max > 0
 }
 
-/** White beside other colours is paper that shows through the mark; a mark all in white is none. */
+/** White on another colour is paper that shows through the mark. White that stands free is a part of the mark. */
 async function hasWhiteDetails(raster: Buffer): Promise<boolean> {
-  const pixels = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
+  const { data, info } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
     .toColourspace('srgb')
     .ensureAlpha()
     .raw()
-    .toBuffer()
+    .toBuffer({ resolveWithObject: true })
+  const isPainted = (at: number) => data[at + 3]! >= 128
+  const isWhite = (at: number) => Math.min(data[at]!, data[at + 1]!, data[at + 2]!) >= WHITE_LEVEL
   let painted = 0
   let white = 0
-  for (let at = 0; at < pixels.length; at += 4) {
-    if (pixels[at + 3]! < 128) continue
+  let edgesOnColor = 0
+  let freeEdges = 0
+  for (let at = 0; at < data.length; at += 4) {
+    if (!isPainted(at)) continue
     painted += 1
-    if (Math.min(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!) >= WHITE_LEVEL) white += 1
+    if (!isWhite(at)) continue
+    white += 1
+    const column = (at / 4) % info.width
+    if (column < SOFT_RIM || column >= info.width - SOFT_RIM) continue
+    for (const beside of [at - SOFT_RIM * 4, at + SOFT_RIM * 4]) {
+      if (!isPainted(beside)) freeEdges += 1
+      else if (!isWhite(beside)) edgesOnColor += 1
+    }
   }
-  return Math.min(white, painted - white) > painted * DETAIL_SHARE
+  return Math.min(white, painted - white) > painted * DETAIL_SHARE && edgesOnColor > freeEdges / 2
 }
 
 function maskedShape(mark: string, size: Size): string {

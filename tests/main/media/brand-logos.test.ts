@@ -58,14 +58,15 @@ test('a scanned logo becomes a black shape behind a mask of its mark', async () 
 })
 
 test('transparent surroundings outline a mark, a flat picture has none', async () => {
-  const mark = await sharp(Buffer.from(svg('<circle cx="100" cy="50" r="40" fill="red"/>')))
+  const dotAndWord = '<circle cx="50" cy="50" r="40" fill="red"/><path fill="#fff" d="M150 30h40v40h-40z"/>'
+  const mark = await sharp(Buffer.from(svg(dotAndWord)))
     .png()
     .toBuffer()
   const flat = await sharp({ create: { width: 60, height: 60, channels: 3, background: '#888' } })
     .png()
     .toBuffer()
   for (const [bytes, image] of [
-    [mark, /<mask.*<image width="200" height="100"/],
+    [mark, /^<svg[^>]* viewBox="9 9 182 82".*<mask.*<image width="200" height="100"/],
     [flat, /^<svg[^>]*><image width="60" height="60"/],
   ] as const) {
     const saved = await saveBrandLogoUpload('logo.png', bytes)

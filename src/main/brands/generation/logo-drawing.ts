@@ -53,10 +53,10 @@ export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | nu
 }
 
 export interface LogoDrawing {
-  image: InlineImage | string
+  imageUrl: InlineImage | string
   /** The paid call, still to be settled. */
   logRowId: string
-  aspectRatio: string
+  effectiveAspectRatio: string
 }
 
 /** Asks one vector model after the other until one draws. Each attempt is a paid call of the same order. */
@@ -82,8 +82,8 @@ export async function drawBrandLogo(order: {
       // Vector models answer with SVG whatever they are asked for.
       { aspectRatio: '1:1', outputFormat: 'png' },
     )
-    const image = call.ok && extractOpenRouterImage(call.data)
-    if (image) return { image, logRowId: call.logRowId, aspectRatio: call.aspectRatio }
+    const imageUrl = call.ok && extractOpenRouterImage(call.data)
+    if (imageUrl) return { imageUrl, logRowId: call.logRowId, effectiveAspectRatio: call.aspectRatio }
     failure = new Error(
       call.ok ? extractOpenRouterFailureReason(call.data) || 'No image returned.' : call.error,
     )
@@ -107,16 +107,16 @@ function logoModelIds(): string[] {
 /** Settles the drawing's paid call with what became of it. */
 async function storeDrawing(
   { brandId, logoIdea, logoSummary, persist = true }: LogoOrder,
-  { image, logRowId, aspectRatio }: LogoDrawing,
+  { imageUrl, logRowId, effectiveAspectRatio }: LogoDrawing,
   recipeTitle: string,
 ): Promise<LogoPair> {
   try {
-    const logo = await saveDrawing(await downloadImage(image))
+    const logo = await saveDrawing(await downloadImage(imageUrl))
     inTransaction(() => {
       settlePaidCall(logRowId, { ok: true })
       completeGeneratedImageRow(logRowId, {
         fileName: logo.fileName,
-        aspectRatio,
+        aspectRatio: effectiveAspectRatio,
         outputFormat: 'jpg',
         recipeTitle,
         telemetry: { source: TELEMETRY_SOURCE, features: 'brand' },
