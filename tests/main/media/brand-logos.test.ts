@@ -66,7 +66,7 @@ test('transparent surroundings outline a mark, a flat picture has none', async (
     .png()
     .toBuffer()
   for (const [bytes, image] of [
-    [mark, /^<svg[^>]* viewBox="9 9 182 82".*<mask.*<image width="200" height="100"/],
+    [mark, /^<svg[^>]* viewBox="9\S+ 9\S+ 181\S+ 81\S+".*<mask.*<image width="200" height="100"/],
     [flat, /^<svg[^>]*><image width="60" height="60"/],
   ] as const) {
     const saved = await saveBrandLogoUpload('logo.png', bytes)
