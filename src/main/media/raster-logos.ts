@@ -78,24 +78,22 @@ async function hasTransparentGround(raster: Buffer): Promise<boolean> {
 
 /** White on another colour is paper that shows through the mark. White that stands free is a part of the mark. */
 async function hasWhiteDetails(raster: Buffer): Promise<boolean> {
-  const { data, info } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
+  const pixels = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
     .toColourspace('srgb')
     .ensureAlpha()
     .raw()
-    .toBuffer({ resolveWithObject: true })
-  const isPainted = (at: number) => data[at + 3]! >= 128
-  const isWhite = (at: number) => Math.min(data[at]!, data[at + 1]!, data[at + 2]!) >= WHITE_LEVEL
+    .toBuffer()
+  const isPainted = (at: number) => pixels[at + 3]! >= 128
+  const isWhite = (at: number) => Math.min(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!) >= WHITE_LEVEL
   let painted = 0
   let white = 0
   let edgesOnColor = 0
   let freeEdges = 0
-  for (let at = 0; at < data.length; at += 4) {
+  for (let at = 0; at < pixels.length; at += 4) {
     if (!isPainted(at)) continue
     painted += 1
     if (!isWhite(at)) continue
     white += 1
-    const column = (at / 4) % info.width
-    if (column < SOFT_RIM || column >= info.width - SOFT_RIM) continue
     for (const beside of [at - SOFT_RIM * 4, at + SOFT_RIM * 4]) {
       if (!isPainted(beside)) freeEdges += 1
       else if (!isWhite(beside)) edgesOnColor += 1
