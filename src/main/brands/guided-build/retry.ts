@@ -1,10 +1,10 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
-import { type Brand, canRetryBrandGeneration, isBuildStep } from '#shared/brands.ts'
+import { type Brand, canRetryBrandGeneration } from '#shared/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
-import { freshGuidedState, planRetry, withBuildStage } from './build-state.ts'
+import { freshGuidedState, planRetry } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
 import { BUILD_STEP_WORK, launchBuildStep } from './launch-step.ts'
 import { settleBuild } from './moodboard-step.ts'
@@ -24,27 +24,23 @@ export function retryBrandGeneration(id: string): Brand | null {
   // A board with failed pictures is a planned one: another failure shall not have all of it drawn anew.
   if (onlyFailedImages) state.moodboardPlanned = true
   const work = onlyFailedImages ? redrawFailedImages : BUILD_STEP_WORK[step]
-  return launchBuildStep(id, state, step, () => retryStep(id, work))
+  return launchBuildStep(id, state, step, () => withFreshModels(() => work(id)))
 }
 
 /** What failed may have been due to prices, models or an account that have changed meanwhile. */
-function retryStep(id: string, work: (id: string) => Promise<void>): Promise<void> {
-  return runBuildStep(id, {
-    fallbackError: 'Brand retry failed.',
-    // A step says itself where its failure leaves the build.
-    failed: (state, error) => (isBuildStep(state.stage) ? withBuildStage(state, 'error', error) : state),
-    run: async () => {
-      await refreshAfterError()
-      await work(id)
-    },
-  })
+async function withFreshModels(work: () => Promise<void>): Promise<void> {
+  // The known ones will do. A refresh that failed a moment ago, without network, isn't even tried again yet.
+  await refreshAfterError().catch(() => {})
+  await work()
 }
 
-async function redrawFailedImages(id: string): Promise<void> {
-  const brand = getBrand(id)
-  const failed = brand?.moodImages?.filter((image) => image.status === 'failed') ?? []
-  if (!brand) return
-  requireApiKey()
-  await redoMoodImages(brand, failed)
-  settleBuild(id)
+function redrawFailedImages(id: string): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Brand retry failed.',
+    run: async ({ brand }) => {
+      requireApiKey()
+      await redoMoodImages(brand, brand.moodImages?.filter((image) => image.status === 'failed') ?? [])
+      settleBuild(id)
+    },
+  })
 }

@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test'
 import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { configureErrorRecovery } from '#main/core/error-recovery.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
 import { CHAT_ROUTE, chatAnswer, DECISIONS_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
@@ -174,6 +175,7 @@ test('a round of logos that the last exit cut short is made again by a retry', a
   const lost = 'Generation was interrupted when the app closed.'
   assert.deepEqual(await standstill(id), ['error', 'error', lost])
 
+  configureErrorRecovery(() => Promise.reject(new Error('fetch failed')))
   assert.ok((await bridge.retryBrandGeneration(id)).ok)
   assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
   assert.deepEqual(roundsOf(current(id).buildState.logoCandidates), [
