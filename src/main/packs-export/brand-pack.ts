@@ -41,7 +41,7 @@ export async function buildBrandPack(id: string, appVersion: string): Promise<Pa
     if (snapshot.status !== 'done') {
       throw new Error('Only a finished brand can be exported. Wait for generation to complete.')
     }
-    const { files, media, missing } = await collectPackMedia(brandMediaNames(snapshot))
+    const { files, payload, missing } = await collectPackMedia(brandMediaNames(snapshot))
     if (files.length > MAX_BRAND_FILES) throw new Error('The pack contains too many files.')
     const manifest: PackManifest & { brand: object } = {
       format: BRAND_PACK_FORMAT,
@@ -53,7 +53,7 @@ export async function buildBrandPack(id: string, appVersion: string): Promise<Pa
     }
     return {
       ok: true,
-      data: zipPack(manifest, media),
+      data: zipPack(manifest, payload),
       fileName: `${slugify(snapshot.name)}-brand.zip`,
       missingFiles: [...missing],
     }

@@ -66,7 +66,7 @@ export function slugify(text: string, fallback = 'brand'): string {
 /** Reads the named files for an export. Those that are gone don't keep the rest from travelling. */
 export async function collectPackMedia(
   names: readonly string[],
-): Promise<{ files: PackFileEntry[]; media: PackEntries; missing: Set<string> }> {
+): Promise<{ files: PackFileEntry[]; payload: PackEntries; missing: Set<string> }> {
   const sizes = new Map(Object.entries(await mediaFileSizes([...new Set(names)])))
   const totalBytes = sizes.values().reduce((sum, size) => sum + size, 0)
   if (
@@ -77,7 +77,7 @@ export async function collectPackMedia(
     throw new Error('The pack exceeds the media limits.')
   }
   const files: PackFileEntry[] = []
-  const media = new Map<string, Uint8Array>()
+  const payload = new Map<string, Uint8Array>()
   const missing = new Set<string>()
   for (const name of new Set(names)) {
     const bytes = await requireMediaFile(name)
@@ -85,12 +85,12 @@ export async function collectPackMedia(
       .catch(() => null)
     if (bytes) {
       files.push({ name, sha256: sha256(bytes), bytes: bytes.length })
-      media.set(`media/${name}`, bytes)
+      payload.set(`media/${name}`, bytes)
     } else {
       missing.add(name)
     }
   }
-  return { files, media, missing }
+  return { files, payload, missing }
 }
 
 /**
