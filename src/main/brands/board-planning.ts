@@ -68,7 +68,7 @@ async function planInOrder(
 
   const facts: PlanFacts = {
     medium: planMedium(brand),
-    hasLogo: Boolean(brand.logoFileName),
+    hasLogo: await mediaFileExists(brand.logoFileName),
     products: photos.map(({ fileName }) => ({ fileName })),
     ownPatterns: brand.patternMode !== null,
   }

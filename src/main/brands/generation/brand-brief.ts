@@ -145,8 +145,9 @@ export async function withPresentReferences(brand: Brand): Promise<Brand> {
   const accepted = acceptedInspiration(brand)
   const mashup = accepted?.mashupFileName
   const mashupIsGone = Boolean(mashup) && !(await mediaFileExists(mashup))
+  const logoIsGone = brand.logoFileName !== null && !(await mediaFileExists(brand.logoFileName))
   const present = await Promise.all(brand.referenceFileNames.map((name) => mediaFileExists(name)))
-  if (!mashupIsGone && present.every(Boolean)) return brand
+  if (!mashupIsGone && !logoIsGone && present.every(Boolean)) return brand
   const referenceFileNames = brand.referenceFileNames.filter((_name, index) => present[index])
   const inspiration = accepted && {
     ...accepted,
@@ -154,5 +155,10 @@ export async function withPresentReferences(brand: Brand): Promise<Brand> {
     sourceFileNames: referenceFileNames,
     ...(mashupIsGone && { mashupFileName: null }),
   }
-  return { ...brand, referenceFileNames, inspiration: inspiration ?? brand.inspiration }
+  return {
+    ...brand,
+    referenceFileNames,
+    inspiration: inspiration ?? brand.inspiration,
+    ...(logoIsGone && { logoFileName: null }),
+  }
 }

@@ -4,6 +4,7 @@ import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
+import { withPresentReferences } from '../generation/brand-brief.ts'
 import { finalizeLaunchedBrandStatus, launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { runPanelJobs } from '../generation/image-panel.ts'
 import { buildPatternJobs, packshotObjects } from '../generation/packshots.ts'
@@ -26,7 +27,10 @@ async function drawPackshots(brand: Brand): Promise<void> {
   const { boardPlan } = brand
   const planned = boardPlan?.patternObjects ?? []
   const chosen = planned.length > 0 ? planned : await choosePatternObjects(brand)
-  const jobs = await buildPatternJobs(brand, packshotObjects(chosen, boardPlan?.classification?.world))
+  const jobs = await buildPatternJobs(
+    await withPresentReferences(brand),
+    packshotObjects(chosen, boardPlan?.classification?.world),
+  )
   if (jobs.length === 0) throw new Error('Could not prepare the pattern packshots.')
   const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
   prependBrandMoodImages(brand.id, jobs)

@@ -54,8 +54,9 @@ test('a model reads the brief, and the settled identity when there is one', () =
 })
 
 test('images that left the media folder are neither sent nor spoken of', async () => {
-  const [kept, gone, sheet] = await Promise.all(['kept.png', 'gone.png', 'sheet.png'].map(addPicture))
-  assert.ok(kept && gone && sheet)
+  const names = ['kept.png', 'gone.png', 'sheet.png', 'logo.png']
+  const [kept, gone, sheet, logo] = await Promise.all(names.map(addPicture))
+  assert.ok(kept && gone && sheet && logo)
   const inspiration = {
     status: 'accepted',
     sourceFileNames: [kept, gone],
@@ -63,15 +64,15 @@ test('images that left the media folder are neither sent nor spoken of', async (
     mashupFileName: sheet,
     mashupText: 'Rough paper.',
   } as unknown as BrandInspiration
-  const brand = { ...addBrand(), referenceFileNames: [kept, gone], inspiration }
+  const brand = { ...addBrand(), logoFileName: logo, referenceFileNames: [kept, gone], inspiration }
   assert.equal(await withPresentReferences(brand), brand)
   assert.deepEqual(inspirationAttachments(brand), [{ kind: 'image', fileName: sheet }])
-  assert.match(buildUserPrompt(brand, null), /"Rough paper\."[^]*2x2 style sheet/)
+  assert.match(buildUserPrompt(brand, null), /"Rough paper\."[^]*2x2 style sheet[^]*logo is available/)
 
-  await Promise.all([gone, sheet].map(deleteMediaFile))
+  await Promise.all([gone, sheet, logo].map(deleteMediaFile))
   const present = await withPresentReferences(brand)
   assert.deepEqual(inspirationAttachments(present), [{ kind: 'image', fileName: kept }])
   const brief = buildUserPrompt(present, null)
   assert.match(brief, /"Rough paper\."[^]*^1 reference image/m)
-  assert.doesNotMatch(brief, /2x2 style sheet/)
+  assert.doesNotMatch(brief, /2x2 style sheet|logo is available/)
 })
