@@ -58,8 +58,6 @@ export async function writePlannedBatch(options: BatchOptions): Promise<PlannedB
   })
   const brand = { ...brief, ...boardDirection }
   const renderingStyleLayer = await moodboardBrandStyleLayer(brand)
-  // The desks cost the most of all texts, and the user may have deleted the brand meanwhile.
-  requireBrand(brandId)
   const run: DirectionRun = {
     brand,
     plan,

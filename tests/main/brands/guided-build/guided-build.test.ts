@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
-import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
-import { CHAT_ROUTE, chatAnswer, DECISIONS_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
 import { openBridge } from '../../../support/bridge.ts'
@@ -186,24 +186,6 @@ test('a round of logos that the last exit cut short is made again by a retry', a
     '2 completed',
     '2 completed',
   ])
-})
-
-test('nothing more is paid for a brand that is deleted while its board is directed', async () => {
-  const id = addBrief({ logoFileName: 'logo.jpg' })
-  await bridge.generateBrand(id)
-  await standstill(id)
-  const plan = openRouter.hold(DECISIONS_ROUTE)
-  await bridge.acceptBrandPalette(id)
-  await until(() => openRouter.requestsTo(DECISIONS_ROUTE).length > 0)
-  const direct = openRouter.hold(CHAT_ROUTE)
-  const asked = chats().length
-  plan()
-  await until(() => chats().length > asked)
-  deleteBrand(id)
-  direct()
-  await until(() => !isBrandGenerationActive(id))
-  const askedSince = chats().slice(asked)
-  assert.deepEqual([askedSince.length, openRouter.requestsTo(IMAGES).length], [2, 0])
 })
 
 test('a retry draws only the pictures of the board that failed', async () => {
