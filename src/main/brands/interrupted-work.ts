@@ -61,10 +61,10 @@ function settleInterruptedWork({ id, status, images, buildState }: StoredWork): 
   const built = buildState?.stage === 'complete' || buildState?.stage === 'error'
   // A logo that was drawn for a finished brand doesn't touch the build itself.
   if (buildState && lostLogo && built) setBrandBuildState(id, withLostLogos(buildState))
+  if (!BUSY_STATUSES.includes(status) && lostImages === 0) return null
+
   const build = buildState && !(lostLogo && built) ? buildState : null
   const step = build && isBuildStep(build.stage) ? build.stage : null
-  if (!BUSY_STATUSES.includes(status) && !step && lostImages === 0) return null
-
   if (build && (step || lostLogo)) {
     setBrandBuildState(id, {
       ...withLostLogos(build),

@@ -1,3 +1,4 @@
+import { inTransaction } from '#main/core/database.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brand-departments.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../brand-status.ts'
@@ -30,8 +31,11 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         illustrationSystem: batch.illustrationSystem,
       })
       await runPanelJobs(brand, batch.jobs, batch.renderingStyleLayer)
-      finalizeLaunchedBrandStatus(id)
-      settleBuild(id)
+      // Together: no exit in between shall leave a finished brand with a build at work.
+      inTransaction(() => {
+        finalizeLaunchedBrandStatus(id)
+        settleBuild(id)
+      })
     },
   })
 }
