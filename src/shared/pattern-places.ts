@@ -21,12 +21,19 @@ export type PlacesInView = (point: Point, reach: number) => TilePlace[]
 
 export function placesInView(view: View, tile: Size): PlacesInView {
   const turned = turnedBy(view.rotate)
-  const places = placesAround(view, tile)
-  return (point, reach) =>
-    places.filter((place) => {
-      const { x, y } = turned(moved(point, place))
-      return x > -reach && y > -reach && x < view.width + reach && y < view.height + reach
-    })
+  const places = placesAround(view, tile).map((place) => ({ place, corner: turned(place) }))
+  return (point, reach) => {
+    const { x, y } = turned(point)
+    const [left, top, right, bottom] = [
+      -x - reach,
+      -y - reach,
+      view.width - x + reach,
+      view.height - y + reach,
+    ]
+    return places
+      .filter(({ corner }) => corner.x > left && corner.y > top && corner.x < right && corner.y < bottom)
+      .map(({ place }) => place)
+  }
 }
 
 export function moved({ x, y }: Point, by: Point): Point {

@@ -1,7 +1,8 @@
 import { greatestDivisor } from './numbers.ts'
+import { startDrawing } from './pattern-drawing.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { plainShapes } from './pattern-shapes.ts'
-import { buildPatternTile, patternElement } from './pattern-tile.ts'
+import { shapesInView } from './pattern-shapes.ts'
+import { tileSize } from './pattern-tile.ts'
 import { escapeXmlAttribute } from './svg-text.ts'
 
 const REPEAT_MAX_TILES = 8
@@ -72,22 +73,24 @@ function wrapDegrees(angle: number, turn: number): number {
 
 /**
  * One repeat unit of a pattern. `sizeOf` gets its sides in pattern units and answers the texts of the document's
- * width and height. With `vector` false every mark is a plain shape, for readers that ignore pattern fills.
+ * width and height. With `vector` false a logo is a plain shape each time, for readers that follow no references.
  */
 export function patternRepeatSvg(
   recipe: PatternRecipe,
   sizeOf: (width: number, height: number) => { width: string; height: string },
   id = 'pattern',
-  vector?: boolean,
+  vector = true,
 ): string {
-  const tile = buildPatternTile(recipe, id)
+  const tile = tileSize(startDrawing(recipe))
   const frame = patternRepeatFrame(tile.width, tile.height, recipe.rotate)
   const { width, height } = sizeOf(frame.width, frame.height)
-  const name = escapeXmlAttribute(id)
+  const { body, defs } = shapesInView(recipe, id, !vector, tile, frame)
+  const clip = `${escapeXmlAttribute(id)}-unit`
   const whole = `width="${frame.width}" height="${frame.height}"`
-  const drawing =
-    vector === false
-      ? `<defs><clipPath id="${name}-unit"><rect ${whole}/></clipPath></defs><g clip-path="url(#${name}-unit)"><g transform="rotate(${frame.rotate})">${plainShapes(recipe, tile, frame)}</g></g>`
-      : `<defs>${tile.defs}${patternElement(tile, name, String(frame.rotate))}</defs><rect ${whole} fill="url(#${name})"/>`
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}" preserveAspectRatio="none"><rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>${drawing}</svg>`
+  return [
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${frame.width} ${frame.height}" width="${escapeXmlAttribute(width)}" height="${escapeXmlAttribute(height)}" preserveAspectRatio="none">`,
+    `<defs>${defs}<clipPath id="${clip}"><rect ${whole}/></clipPath></defs>`,
+    `<rect ${whole} fill="${escapeXmlAttribute(recipe.background)}"/>`,
+    `<g clip-path="url(#${clip})"><g transform="rotate(${frame.rotate})">${body}</g></g></svg>`,
+  ].join('')
 }

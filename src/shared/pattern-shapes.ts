@@ -8,51 +8,76 @@ import {
 } from './pattern-bands.ts'
 import { type Drawing, type MarkCopies, startDrawing } from './pattern-drawing.ts'
 import type { Point } from './pattern-geometry.ts'
-import { joinedPath, type Piece } from './pattern-joined-path.ts'
-import { moved, type PlacesInView, placesInView, type Size, type View } from './pattern-places.ts'
+import { joinedLines, type Line } from './pattern-joined-lines.ts'
+import { openPath } from './pattern-paths.ts'
+import {
+  moved,
+  type PlacesInView,
+  placesInView,
+  type Size,
+  type TilePlace,
+  type View,
+} from './pattern-places.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { drawTile } from './pattern-tile.ts'
+import { drawTile, type PatternTile } from './pattern-tile.ts'
 
 /**
- * What the view shows of a pattern, in the tiling's coordinates and without pattern fills: every mark is a shape of its
- * own, stripes are long lines, and nothing stands where it isn't seen.
+ * What the view shows of a pattern, in the tiling's coordinates and without pattern fills: stripes are long lines, and
+ * nothing stands where it isn't seen. With `inlineMarks` every mark is a shape of its own, also a logo.
  */
-export function plainShapes(recipe: PatternRecipe, tile: Size, view: View): string {
+export function shapesInView(
+  recipe: PatternRecipe,
+  id: string,
+  inlineMarks: boolean,
+  tile: Size,
+  view: View,
+): Pick<PatternTile, 'body' | 'defs'> {
   const places = placesInView(view, tile)
-  if (recipe.motif === 'lines') return runningStripes(startDrawing(recipe), tile, places)
-  if (recipe.motif === 'grid') return runningRules(startDrawing(recipe), tile, places)
-  if (recipe.motif === 'checker') return squaresInView(startDrawing(recipe), places)
+  const whole = (body: string) => ({ body, defs: '' })
+  if (recipe.motif === 'lines') return whole(runningStripes(startDrawing(recipe), tile, places))
+  if (recipe.motif === 'grid') return whole(runningRules(startDrawing(recipe), tile, places))
+  if (recipe.motif === 'checker') return whole(squaresInView(startDrawing(recipe), places))
   const copies: MarkCopies = (x, y, reach, _width, _height, write) =>
     // The reach is half the side of a square, which may be turned.
     places({ x, y }, reach * Math.SQRT2)
       .map((place) => write(moved({ x, y }, place)))
       .join('')
-  return drawTile(recipe, '', { inlineMarks: true, copies }).body
+  return drawTile(recipe, id, { inlineMarks, copies })
 }
 
 function runningStripes(drawing: Drawing, tile: Size, places: PlacesInView): string {
   const { levels, stroke } = traceStripes(drawing)
   const levelsPerTile = Math.round(drawing.H / drawing.cell)
-  const stripes = new Map<number, Piece[]>()
+  const stripes = new Map<number, Line[]>()
   for (const [level, d] of levels) {
-    for (const { row, piece } of piecesInView(d, stroke, tile, places)) {
+    for (const { row, line } of linesInView(d, stroke, tile, places)) {
       const running = level + row * levelsPerTile
       const stripe = stripes.get(running)
-      if (stripe) stripe.push(piece)
-      else stripes.set(running, [piece])
+      if (stripe) stripe.push(line)
+      else stripes.set(running, [line])
     }
   }
-  const paths = new Map([...stripes].map(([level, pieces]) => [level, joinedPath(pieces)]))
+  const paths = new Map([...stripes].map(([level, lines]) => [level, joinedPath(lines)]))
   return paintStripes(drawing, paths, stroke)
 }
 
 function runningRules(drawing: Drawing, tile: Size, places: PlacesInView): string {
   const { directions, stroke } = traceRules(drawing)
-  const paths = directions.map((levels) => {
-    const pieces = [...levels.values()].flatMap((d) => piecesInView(d, stroke, tile, places))
-    return joinedPath(pieces.map(({ piece }) => piece))
-  })
+  const paths = directions.map((levels) =>
+    joinedPath(
+      [...levels.values()].flatMap((d) => linesInView(d, stroke, tile, places).map(({ line }) => line)),
+    ),
+  )
   return paintRules(drawing, paths, stroke)
+}
+
+/** Neighbouring pieces of a tile's line may round their common end differently. */
+const ROUNDING = 0.01
+/** A line leaves a tile a few hundredths beside the place where it enters the next. */
+const TILE_GAP = 0.05
+
+function joinedPath(lines: readonly Line[]): string {
+  return joinedLines(lines, TILE_GAP).map(openPath).join('')
 }
 
 /** How far from its centre a distorted square can go, in cells. */
@@ -75,33 +100,50 @@ function squaresInView(drawing: Drawing, places: PlacesInView): string {
     .join('')
 }
 
-/** A tile's lines in straight pieces, wherever they are seen. They end at its edge, where the next tile's go on. */
-function piecesInView(
+/** A tile's lines, as far as they are seen. They end at its edge, where the next tile's go on. */
+function linesInView(
   d: string,
   stroke: number,
   tile: Size,
   places: PlacesInView,
-): { row: number; piece: Piece }[] {
+): { row: number; line: Line }[] {
+  const seen: { row: number; line: Point[] }[] = []
+  const begin = (place: TilePlace, start: Point) => {
+    const line = [moved(start, place)]
+    seen.push({ row: place.row, line })
+    return line
+  }
+  for (const line of joinedLines(piecesOfTile(d, tile), ROUNDING)) {
+    let current = new Map<TilePlace, Point[]>()
+    for (const [index, end] of line.slice(1).entries()) {
+      const start = line[index] ?? end
+      const middle = { x: (start.x + end.x) / 2, y: (start.y + end.y) / 2 }
+      const reach = (stroke + Math.hypot(end.x - start.x, end.y - start.y)) / 2
+      const earlier = current
+      current = new Map(
+        places(middle, reach).map((place) => [place, earlier.get(place) ?? begin(place, start)]),
+      )
+      for (const [place, going] of current) going.push(moved(end, place))
+    }
+  }
+  return seen
+}
+
+function piecesOfTile(d: string, tile: Size): Line[] {
   const lines = d.split('M').slice(1)
   return lines.flatMap((line) => {
     const points = line.split('L').map((text) => {
       const [x = 0, y = 0] = text.split(' ').map(Number)
       return { x, y }
     })
-    return points.slice(1).flatMap((point, index) => {
-      const piece = pieceInside(points[index] ?? point, point, tile)
-      if (!piece) return []
-      const [start, end] = piece
-      const reach = stroke / 2 + Math.hypot(end.x - start.x, end.y - start.y)
-      return places(start, reach).map((place) => ({
-        row: place.row,
-        piece: [moved(start, place), moved(end, place)] satisfies Piece,
-      }))
-    })
+    return points
+      .slice(1)
+      .map((point, index) => pieceInside(points[index] ?? point, point, tile))
+      .filter((piece) => piece !== null)
   })
 }
 
-function pieceInside(start: Point, end: Point, { width, height }: Size): Piece | null {
+function pieceInside(start: Point, end: Point, { width, height }: Size): Line | null {
   const [dx, dy] = [end.x - start.x, end.y - start.y]
   let [from, to] = [0, 1]
   for (const [place, length, side] of [

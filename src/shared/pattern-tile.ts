@@ -37,9 +37,13 @@ export function drawTile(
   { inlineMarks = false, copies }: { inlineMarks?: boolean; copies?: MarkCopies } = {},
 ): PatternTile {
   const drawing = startDrawing(recipe, copies)
-  const size = { width: Math.round(drawing.W * 100) / 100, height: Math.round(drawing.H * 100) / 100 }
+  const size = tileSize(drawing)
   if (recipe.motif !== 'logo') return { ...size, body: MOTIFS[recipe.motif](drawing), defs: '' }
   return { ...size, ...drawLogos(drawing, `${id}-mark`, inlineMarks) }
+}
+
+export function tileSize({ W, H }: Pick<Drawing, 'W' | 'H'>): Pick<PatternTile, 'width' | 'height'> {
+  return { width: Math.round(W * 100) / 100, height: Math.round(H * 100) / 100 }
 }
 
 /** Fills a rectangle of the given size, in pattern units, with the pattern over its ground. */
@@ -54,12 +58,8 @@ export function patternSvg(
   const name = escapeXmlAttribute(id)
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${decimal(width * pixelScale)}" height="${decimal(height * pixelScale)}">`,
-    `<defs>${tile.defs}${patternElement(tile, name, decimal(recipe.rotate))}</defs>`,
+    `<defs>${tile.defs}<pattern id="${name}" width="${tile.width}" height="${tile.height}" patternUnits="userSpaceOnUse" patternTransform="rotate(${decimal(recipe.rotate)})">${tile.body}</pattern></defs>`,
     `<rect width="${width}" height="${height}" fill="${escapeXmlAttribute(recipe.background)}"/>`,
     `<rect width="${width}" height="${height}" fill="url(#${name})"/></svg>`,
   ].join('')
-}
-
-export function patternElement(tile: PatternTile, name: string, rotate: string): string {
-  return `<pattern id="${name}" width="${tile.width}" height="${tile.height}" patternUnits="userSpaceOnUse" patternTransform="rotate(${rotate})">${tile.body}</pattern>`
 }

@@ -103,24 +103,22 @@ test('a turned unit ends exactly where a tile does', () => {
     side = width
     return { width: '1', height: '1' }
   })
-  const angle = (Number(/patternTransform="rotate\(([\d.]+)\)/.exec(svg)?.[1]) * Math.PI) / 180
+  const angle = (Number(/<g transform="rotate\(([\d.]+)\)/.exec(svg)?.[1]) * Math.PI) / 180
   for (const steps of [(side * Math.cos(angle)) / tile.width, (side * Math.sin(angle)) / tile.height]) {
     assert.ok(Math.abs(steps - Math.round(steps)) < 1e-9, `${steps}`)
   }
 })
 
 test('no motif shows a seam where two units meet', async () => {
-  for (const motif of ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const) {
-    for (const vector of [undefined, false]) {
-      const recipe = { ...plain, motif, organic: 0.6, size: 60, rotate: 45, colors: inks }
-      const data = await drawUnit(recipe, vector)
-      const apart = (a: number, b: number) =>
-        Array.from({ length: 400 }, (_, row) =>
-          Math.abs((data[row * 400 + a] ?? 0) - (data[row * 400 + b] ?? 0)),
-        ).reduce((sum, difference) => sum + difference, 0)
-      const inside = Math.max(...[50, 150, 250, 350].map((column) => apart(column, column + 1)))
-      assert.ok(apart(399, 0) <= inside * 1.6 + 800, `${motif} ${vector}: ${apart(399, 0)} against ${inside}`)
-    }
+  for (const motif of PATTERN_MOTIFS) {
+    const recipe = { ...plain, motif, organic: 0.6, size: 60, rotate: 45, colors: inks }
+    const data = await greyPixels(patternRepeatSvg(recipe, () => ({ width: '400', height: '400' })))
+    const apart = (a: number, b: number) =>
+      Array.from({ length: 400 }, (_, row) =>
+        Math.abs((data[row * 400 + a] ?? 0) - (data[row * 400 + b] ?? 0)),
+      ).reduce((sum, difference) => sum + difference, 0)
+    const inside = Math.max(...[50, 150, 250, 350].map((column) => apart(column, column + 1)))
+    assert.ok(apart(399, 0) <= inside * 1.6 + 800, `${motif}: ${apart(399, 0)} against ${inside}`)
   }
 })
 
@@ -131,9 +129,13 @@ test('wild marks are whole where tiles meet, and crowded ones lie in the same or
   ]
   for (const change of cases) {
     const recipe = { ...plain, gap: 2, organic: 2, ...change }
-    // The plain shapes are cut at no tile.
-    const [tiles, shapes] = [await drawUnit(recipe), await drawUnit(recipe, false)]
-    const apart = tiles.filter((value, index) => Math.abs(value - (shapes[index] ?? 0)) > 60).length
+    const { width, height } = buildPatternTile(recipe)
+    const tile = await greyPixels(patternSvg(recipe, width, height))
+    // The unit's shapes are cut at no tile.
+    const unit = await greyPixels(
+      patternRepeatSvg(recipe, () => ({ width: String(width), height: String(height) })),
+    )
+    const apart = tile.filter((value, index) => Math.abs(value - (unit[index] ?? 0)) > 60).length
     assert.ok(apart < 500, `${recipe.motif}: ${apart} pixels`)
   }
 })
@@ -142,8 +144,9 @@ test('a drawing for print has long lines instead of pieces, and hardly more mark
   const count = (svg: string) => svg.match(/M/g)?.length ?? 0
   const size = () => ({ width: '1', height: '1' })
   const cases: [change: Partial<PatternRecipe>, inTile: number, forPrint: number][] = [
-    [{ motif: 'grid', organic: 0.5 }, 3589, 18],
-    [{ motif: 'lines', rotate: 45 }, 13, 16],
+    [{ motif: 'grid', organic: 0.5 }, 3589, 19],
+    [{ motif: 'grid', gap: 0.15, rotate: 30 }, 318, 18],
+    [{ motif: 'lines', rotate: 45 }, 13, 20],
     [{ motif: 'terrazzo' }, 290, 311],
   ]
   for (const [change, inTile, forPrint] of cases) {
@@ -153,9 +156,16 @@ test('a drawing for print has long lines instead of pieces, and hardly more mark
   }
 })
 
-/** The repeat unit as 400 by 400 grey pixels. */
-function drawUnit(recipe: PatternRecipe, vector?: boolean): Promise<Buffer> {
-  const svg = patternRepeatSvg(recipe, () => ({ width: '400', height: '400' }), 'unit', vector)
+test('a picture holds the logo once, however often it is seen', () => {
+  const recipe: PatternRecipe = { ...plain, motif: 'logo', organic: 0.4, rotate: 30 }
+  const count = (vector?: boolean) =>
+    patternRepeatSvg(recipe, () => ({ width: '1', height: '1' }), 'unit', vector).split('M0 0H9V9Z').length -
+    1
+  assert.equal(count(), 1)
+  assert.ok(count(false) > 1000)
+})
+
+function greyPixels(svg: string): Promise<Buffer> {
   return sharp(Buffer.from(svg)).flatten().greyscale().raw().toBuffer()
 }
 

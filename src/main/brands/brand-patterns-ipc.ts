@@ -2,8 +2,8 @@ import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-pat
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
 import type { BrandPattern } from '#shared/pattern-recipes.ts'
-import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { answerBrand } from './brand-requests.ts'
+import { isRecord } from '#shared/records.ts'
+import { answerBrand, brandActionString } from './brand-requests.ts'
 import { getBrand, requireBrand } from './brand-store.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
 import { isBrandGenerationActive } from './generation/brand-tasks.ts'
@@ -23,7 +23,7 @@ export function registerBrandPatternsIpc(handle: Handle): void {
       }),
     cloneBrandPattern: (sent) =>
       savePattern(sent, ({ id, parentId, recipe, name, replaceKept }) =>
-        cloneBrandPattern(id, textOrEmpty(parentId), recipe, name, replaceKept === true),
+        cloneBrandPattern(id, parentId, recipe, name, replaceKept === true),
       ),
     createBrandPattern: (sent) =>
       savePattern(sent, ({ id, recipe, name }) => createBrandPattern(id, recipe, name)),
@@ -38,7 +38,7 @@ export function registerBrandPatternsIpc(handle: Handle): void {
         const { id, patternId, format, recipe, name } = readRequest(sent)
         if (!isPatternFormat(format)) throw new Error('Invalid export request.')
         const edit = recipe === undefined ? undefined : { recipe, name }
-        return await exportBrandPattern(requireBrand(id), textOrEmpty(patternId), format, edit)
+        return await exportBrandPattern(requireBrand(id), patternId, format, edit)
       } catch (error) {
         return { ok: false, error: errorMessage(error, 'Could not export the pattern.') }
       }
@@ -46,11 +46,16 @@ export function registerBrandPatternsIpc(handle: Handle): void {
   })
 }
 
-type PatternRequest = Record<string, unknown> & { id: string }
+type PatternRequest = Record<string, unknown> & Record<'id' | 'patternId' | 'parentId', string>
 
 function readRequest(sent: unknown): PatternRequest {
-  const request = isRecord(sent) ? sent : {}
-  return { ...request, id: textOrEmpty(request['id']) }
+  const text = (key: string) => brandActionString(sent, key)
+  return {
+    ...(isRecord(sent) && sent),
+    id: text('id'),
+    patternId: text('patternId'),
+    parentId: text('parentId'),
+  }
 }
 
 function savePattern(

@@ -66,8 +66,11 @@ function drawPixels(recipe: PatternRecipe): Promise<Buffer> {
     const pixels = (units: number) => String(Math.max(1, Math.round(units * scale)))
     return { width: pixels(width), height: pixels(height) }
   }
-  // Pattern fills come out soft, and up to a pixel beside their place.
-  const svg = patternRepeatSvg(recipe, sizeOf, 'pattern', false)
+  const svg = patternRepeatSvg(recipe, sizeOf, 'pattern')
   const density = Math.round((EXPORT_DPI * scale) / EXPORT_PX_PER_UNIT)
-  return sharp(Buffer.from(svg), { limitInputPixels: false }).withDensity(density).png().toBuffer()
+  // A turned pattern of small marks can be a longer text than is read otherwise.
+  return sharp(Buffer.from(svg), { limitInputPixels: false, unlimited: true })
+    .withDensity(density)
+    .png()
+    .toBuffer()
 }
