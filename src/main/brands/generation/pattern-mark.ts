@@ -5,15 +5,17 @@ import type { Brand } from '#shared/brands.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/pattern-recipes.ts'
 import { readBrandPatternMark } from '../brand-patterns.ts'
+import { getBrand } from '../brand-store.ts'
 
 /** Raise it when symbols are taken out of logos in another way. */
 const MARK_VERSION = 1
 
 /** The symbol that patterns may repeat, as long as it was taken out of the logo that the brand has now. */
-export async function brandPatternMark(brand: Brand): Promise<PatternLogo | null> {
-  const svg = await readPristineLogoSvg(brand)
+export async function brandPatternMark(brandId: string): Promise<PatternLogo | null> {
+  const brand = getBrand(brandId)
+  const svg = brand && (await readPristineLogoSvg(brand))
   if (!svg) return null
-  const stored = readBrandPatternMark(brand.id)
+  const stored = readBrandPatternMark(brandId)
   return stored?.key === markKey(svg) ? sanitizePatternLogo(stored.mark) : null
 }
 
@@ -22,7 +24,9 @@ export function markKey(svg: string): string {
 }
 
 /** The generated logo as it was drawn, before anybody gave it other colours. A logo of the user's own is left alone. */
-async function readPristineLogoSvg({ logoSvgFileName }: Brand): Promise<string | null> {
+export async function readPristineLogoSvg({
+  logoSvgFileName,
+}: Pick<Brand, 'logoSvgFileName'>): Promise<string | null> {
   if (!logoSvgFileName || isUploadedLogoFile(logoSvgFileName)) return null
   for (const resolve of [resolveSvgMasterPath, resolveMediaFilePath]) {
     const path = await resolve(logoSvgFileName)

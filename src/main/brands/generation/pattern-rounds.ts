@@ -43,7 +43,7 @@ async function writeRound(brandId: string, count: number): Promise<BrandPattern[
   if (palette.length === 0) throw new Error('The brand has no palette yet.')
   // A round is always full: what could not be stored need not be paid for.
   assertRoomForPatterns(brand, count)
-  const mark = await brandPatternMark(brand)
+  const mark = await brandPatternMark(brandId)
   const answer = parseJsonOrNull(await askForProposals(brand, mark !== null))
   const language = namingLanguage(brand.language)
   const round = sanitizePatternRound(answer, palette, mark !== null, randomInt(SEED_LIMIT), language)
