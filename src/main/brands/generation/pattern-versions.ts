@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import type { Brand } from '#shared/brands.ts'
+import { PATTERN_PROPOSAL_COUNT } from '#shared/pattern-proposals.ts'
 import {
   type BrandPattern,
   PATTERN_GENERATOR_VERSION,
@@ -103,10 +104,14 @@ export function savePatterns(brandId: string, drafts: readonly PatternDraft[]): 
   return stored.filter(({ id }) => patterns.some((pattern) => pattern.id === id))
 }
 
-export function assertRoomForPatterns({ patterns }: Brand, count: number): void {
-  if (patterns.length + count > MAX_PATTERNS_PER_BRAND) {
+export function assertRoomForPatterns(brand: Brand, count: number): void {
+  if (!hasRoomForPatterns(brand, count)) {
     throw new Error('This brand already has too many pattern versions.')
   }
+}
+
+export function hasRoomForPatterns({ patterns }: Brand, count = PATTERN_PROPOSAL_COUNT): boolean {
+  return patterns.length + count <= MAX_PATTERNS_PER_BRAND
 }
 
 /** Replaces the kept patterns. Whoever keeps some, or none, has also decided whether the brand has patterns. */

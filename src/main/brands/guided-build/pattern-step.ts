@@ -3,6 +3,7 @@ import type { BrandBuildState } from '#shared/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { suggestBrandPatterns } from '../generation/pattern-rounds.ts'
+import { hasRoomForPatterns } from '../generation/pattern-versions.ts'
 import { withBuildStage } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
 
@@ -14,7 +15,8 @@ export function runPatternStep(id: string): Promise<void> {
       const proposed = brand.patterns.some(
         (pattern) => pattern.source === 'ai' && pattern.createdAt >= state.startedAt,
       )
-      if (!proposed) await suggestBrandPatterns(id)
+      // A retry would find no room either: a brand full of patterns chooses among those it has.
+      if (!proposed && hasRoomForPatterns(brand)) await suggestBrandPatterns(id)
       waitForChoice(id, live())
     },
   })

@@ -5,6 +5,7 @@ import { test } from 'node:test'
 import sharp from 'sharp'
 import { insertBrandPatterns, writeBrandPatternMark } from '#main/brands/brand-patterns.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { markKey } from '#main/brands/generation/pattern-mark.ts'
 import { patternReferenceFile } from '#main/brands/generation/pattern-references.ts'
 import { suggestBrandPatterns } from '#main/brands/generation/pattern-rounds.ts'
@@ -14,6 +15,8 @@ import {
   patternShotPlan,
   selectBrandPatterns,
 } from '#main/brands/generation/pattern-versions.ts'
+import { freshGuidedState } from '#main/brands/guided-build/build-state.ts'
+import { runPatternStep } from '#main/brands/guided-build/pattern-step.ts'
 import type { Brand } from '#shared/brands.ts'
 import { patternObject } from '#shared/pattern-objects.ts'
 import type { PatternRecipe } from '#shared/pattern-recipes.ts'
@@ -110,6 +113,10 @@ test('a useless answer still gives patterns, and what cannot be stored is not pa
   await assert.rejects(suggestBrandPatterns(createBrand({ name: 'New' }).id), {
     message: 'The brand has no palette yet.',
   })
+  // A build doesn't end there.
+  setBrandBuildState(full.id, freshGuidedState(false))
+  await runPatternStep(full.id)
+  assert.equal(current(full).buildState?.stage, 'patterns_review')
   assert.equal(chats().length, 0)
   await suggestBrandPatterns(full.id, 1)
   assert.equal(current(full).patterns.length, 60)
