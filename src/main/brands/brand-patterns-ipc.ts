@@ -1,6 +1,6 @@
 import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-patterns.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
 import type { BrandPattern } from '#shared/pattern-recipes.ts'
 import { isRecord } from '#shared/records.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'
@@ -33,16 +33,13 @@ export function registerBrandPatternsIpc(handle: Handle): void {
         selectBrandPatterns(id, selection)
         return getBrand(id)
       }),
-    exportBrandPattern: async (sent) => {
-      try {
+    exportBrandPattern: (sent) =>
+      passAnswer('Could not export the pattern.', () => {
         const { id, patternId, format, recipe, name } = readRequest(sent)
         if (!isPatternFormat(format)) throw new Error('Invalid export request.')
         const edit = recipe === undefined ? undefined : { recipe, name }
-        return await exportBrandPattern(requireBrand(id), patternId, format, edit)
-      } catch (error) {
-        return { ok: false, error: errorMessage(error, 'Could not export the pattern.') }
-      }
-    },
+        return exportBrandPattern(requireBrand(id), patternId, format, edit)
+      }),
   })
 }
 

@@ -1,7 +1,7 @@
 import { generationMembers, type GenerationBatchRequest } from '#bridge/generation.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { concurrencyState, isGenerationPaused, setGenerationPaused } from '#main/core/spend-guard.ts'
-import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation-rules.ts'
 import { isRecord } from '#shared/records.ts'
@@ -21,15 +21,12 @@ export function registerGenerationIpc(handle: Handle): void {
       return { ok: true, paused: isGenerationPaused() }
     },
     getGenerationQueueState: () => ({ ok: true, ...concurrencyState() }),
-    startGenerationBatch: async (payload) => {
-      try {
+    startGenerationBatch: (payload) =>
+      passAnswer('Failed to start generation.', async () => {
         // Every field is read with care further on: a page's mistake ends as a sentence, not as a paid call.
         const request = (isRecord(payload) ? payload : {}) as unknown as GenerationBatchRequest
         return startGenerationBatch(await prepareGenerationRequest(request))
-      } catch (error) {
-        return { ok: false, error: errorMessage(error, 'Failed to start generation.') }
-      }
-    },
+      }),
     getGeneration: (id) =>
       tryAnswer('Failed to load generation.', () => found(getGeneratedImage(requireText(id, 'Invalid id.')))),
     getGenerationByFileName: (fileName) =>
@@ -59,13 +56,8 @@ export function registerGenerationIpc(handle: Handle): void {
         )
         return { ...log, pageSize: GENERATION_LOG_PAGE_SIZE }
       }),
-    deleteGeneration: async (id) => {
-      try {
-        return deleteGeneratedImage(requireText(id, 'Invalid id.'))
-      } catch (error) {
-        return { ok: false, error: errorMessage(error, 'Failed to delete.') }
-      }
-    },
+    deleteGeneration: (id) =>
+      passAnswer('Failed to delete.', () => deleteGeneratedImage(requireText(id, 'Invalid id.'))),
   })
 }
 

@@ -4,7 +4,7 @@ import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ExportedImage } from '#bridge/media.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { passAnswer } from '#main/shell/channel-errors.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import { toBuffer } from './encode-for-library.ts'
@@ -81,18 +81,16 @@ export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedP
 /** Closing the dialog is no error, but nothing was exported either. */
 const CANCELED: IpcFailure = { ok: false, error: 'Canceled.' }
 
-async function exporting<Payload extends object>(
+function exporting<Payload extends object>(
   payload: unknown,
   work: (request: Record<string, unknown>) => Promise<IpcResult<Payload>>,
 ): Promise<IpcResult<Payload>> {
-  try {
+  return passAnswer('Export failed.', async () => {
     if (!isRecord(payload)) throw new Error('Invalid payload.')
     const answer = await work(payload)
     if (answer.ok) countExport(payload)
     return answer
-  } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Export failed.') }
-  }
+  })
 }
 
 /** The pictures that a page has drawn name the library file that they came from, if any. */

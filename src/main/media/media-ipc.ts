@@ -5,7 +5,7 @@ import { mediaMembers } from '#bridge/media.ts'
 import { showInFolder } from '#desktop/shell.ts'
 import { markGenerationFileDeletedByFileName } from '#main/generation/generation-board.ts'
 import { trackGeneratedImageUse, type ImageUse } from '#main/generation/image-use.ts'
-import { errorMessage, tryAnswer } from '#main/shell/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
 import { MEDIA_TAG_CHUNK_MAX } from '#shared/media-tags.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { flattenSvgToJpgInMedia, saveLogoVariantFile, saveUserLogoUpload } from './brand-logos.ts'
@@ -102,20 +102,18 @@ export function registerMediaIpc(handle: Handle): void {
   })
 }
 
-async function savingUpload<Answer extends IpcResult<{ fileName: string }>>(
+function savingUpload<Answer extends IpcResult<{ fileName: string }>>(
   request: unknown,
   fallback: string,
   save: (upload: Record<string, unknown> & { originalFileName: string }) => Promise<Answer>,
 ): Promise<Answer | IpcFailure> {
-  try {
+  return passAnswer(fallback, async () => {
     const upload = isRecord(request) ? request : {}
     const originalFileName = requireFileName(upload['originalFileName']).trim()
     const saved = await save({ ...upload, originalFileName })
     if (saved.ok) void prepareLibraryThumbnail(saved.fileName)
     return saved
-  } catch (error) {
-    return { ok: false, error: errorMessage(error, fallback) }
-  }
+  })
 }
 
 async function useMediaFile(

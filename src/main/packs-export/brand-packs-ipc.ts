@@ -1,11 +1,10 @@
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { appVersion } from '#desktop/app.ts'
 import { readBrandId } from '#main/brands/brand-requests.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { CANCELED, passAnswer } from '#main/shell/channel-errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { buildBrandPack, importBrandPack } from './brand-pack.ts'
 import { MAX_PACK_BYTES } from './pack-archive.ts'
@@ -14,7 +13,7 @@ import { openPack, savePack } from './pack-dialogs.ts'
 export function registerBrandPacksIpc(handle: Handle): void {
   registerHandlers(handle, brandPacksMembers, {
     exportBrand: (sent) =>
-      answering('Failed to export brand.', async () => {
+      passAnswer('Failed to export brand.', async () => {
         const id = readBrandId(isRecord(sent) ? sent['id'] : sent)
         const pack = await buildBrandPack(id, appVersion())
         if (!pack.ok) return pack
@@ -25,7 +24,7 @@ export function registerBrandPacksIpc(handle: Handle): void {
         return { ok: true, exportedPath, missingFiles: pack.missingFiles, skippedPosts: [] }
       }),
     importBrand: () =>
-      answering('Failed to import brand.', async () => {
+      passAnswer('Failed to import brand.', async () => {
         const archive = await openPack('brand', MAX_PACK_BYTES)
         if (!archive) return CANCELED
         const imported = await importBrandPack(archive)
@@ -34,17 +33,4 @@ export function registerBrandPacksIpc(handle: Handle): void {
         return { ok: true, brand: imported.brand }
       }),
   })
-}
-
-const CANCELED: IpcFailure = { ok: false, error: 'Canceled.', canceled: true }
-
-async function answering<Answer extends IpcResult>(
-  fallback: string,
-  work: () => Promise<Answer | IpcFailure>,
-): Promise<Answer | IpcFailure> {
-  try {
-    return await work()
-  } catch (error) {
-    return { ok: false, error: errorMessage(error, fallback) }
-  }
 }

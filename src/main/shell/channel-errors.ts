@@ -24,12 +24,23 @@ export async function tryAnswer<Payload extends object = object>(
   fallback: string,
   work: () => Payload | void | Promise<Payload | void>,
 ): Promise<IpcResult<Payload>> {
+  return passAnswer(fallback, async () => ({ ok: true, ...(await work()) }) as { ok: true } & Payload)
+}
+
+/** For work whose answer says itself whether it went well. What it throws is a failure too. */
+export async function passAnswer<Answer extends object>(
+  fallback: string,
+  work: () => Answer | Promise<Answer>,
+): Promise<Answer | IpcFailure> {
   try {
-    return { ok: true, ...(await work()) } as { ok: true } & Payload
+    return await work()
   } catch (error) {
     return { ok: false, error: errorMessage(error, fallback) }
   }
 }
+
+/** The user closed the dialog in which a file was to be chosen. */
+export const CANCELED: IpcFailure = { ok: false, error: 'Canceled.', canceled: true }
 
 const expectedFailures = new WeakSet<object>()
 

@@ -12,7 +12,7 @@ import { trackTelemetry } from '#main/core/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
-import { errorMessage, tryAnswer } from './channel-errors.ts'
+import { passAnswer, tryAnswer } from './channel-errors.ts'
 import { refreshAccountCredits } from './runtime-refresh.ts'
 
 const MAX_CHAT_ATTACHMENTS = 10
@@ -20,13 +20,7 @@ const MAX_CHAT_ATTACHMENTS = 10
 /** The account's balance, and the two paid calls that pages make by themselves. */
 export function registerOpenRouterIpc(handle: Handle): void {
   registerHandlers(handle, openrouterMembers, {
-    getOpenRouterCredits: async () => {
-      try {
-        return await refreshAccountCredits()
-      } catch (error) {
-        return { ok: false, error: errorMessage(error, 'Failed to load credits.') }
-      }
-    },
+    getOpenRouterCredits: () => passAnswer('Failed to load credits.', refreshAccountCredits),
     enrichPrompt: (payload) =>
       tryAnswer('Failed to enrich prompt.', async () => {
         const request = isRecord(payload) ? payload : {}

@@ -4,6 +4,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
+import { CANCELED } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
 import { PATTERN_MM_PER_UNIT, type PatternRecipe } from '#shared/pattern-recipes.ts'
 import { patternRepeatSvg } from '#shared/pattern-repeat.ts'
@@ -37,7 +38,7 @@ export async function exportBrandPattern(
   const exportedPath = await askForExportPath(`${fileStem(brand.name)} ${fileStem(name)}.${format}`, [
     { name: format.toUpperCase(), extensions: [format] },
   ])
-  if (!exportedPath) return { ok: false, error: 'Canceled.', canceled: true }
+  if (!exportedPath) return CANCELED
   try {
     await writeFileAtomic(exportedPath, await FORMATS[format](recipe))
   } catch (error) {
