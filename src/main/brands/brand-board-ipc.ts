@@ -9,8 +9,8 @@ import { BOARD_SLOT_COUNT } from '#shared/brand-departments.ts'
 import { MAX_GENERATION_COUNT } from '#shared/generation-rules.ts'
 import { isRecord, numberOrNull, numberWithin, textOrEmpty } from '#shared/records.ts'
 import { planBoard } from './board-planning.ts'
-import { foundBrand, readBrandId, readBrandImageRequest } from './brand-requests.ts'
-import { getBrand, requireBrand } from './brand-store.ts'
+import { answerBrand, readBrandId, readBrandImageRequest } from './brand-requests.ts'
+import { getBrand } from './brand-store.ts'
 import { setBrandBoardPlan } from './brand-writers.ts'
 import {
   brandMoodImageRedoPriceCents,
@@ -25,34 +25,34 @@ import { brandBatchModelIds, generateMoreBrandImages } from './generation/more-i
 export function registerBrandBoardIpc(handle: Handle): void {
   registerHandlers(handle, brandBoardMembers, {
     generateMoreBrand: (sent) =>
-      tryAnswer('Failed to make more images.', async () => {
+      answerBrand('Failed to make more images.', async () => {
         const { id, request } = readBrandImageRequest(sent)
         await assertBrandBalance()
-        return { brand: foundBrand(generateMoreBrandImages(id, request)) }
+        return generateMoreBrandImages(id, request)
       }),
     generateBrandCustomImages: (sent) =>
-      tryAnswer('Failed to generate custom brand images.', async () => {
+      answerBrand('Failed to generate custom brand images.', async () => {
         const order = isRecord(sent) ? sent : {}
         const id = readBrandId(order['id'])
         const request = readCustomImagesRequest(order)
         await assertBrandBalance(customImagesPriceCents(request))
-        return { brand: foundBrand(generateBrandCustomImages(id, request)) }
+        return generateBrandCustomImages(id, request)
       }),
     regenerateBrandImage: (sent) =>
-      tryAnswer('Failed to regenerate the image.', async () => {
+      answerBrand('Failed to regenerate the image.', async () => {
         const { id, imageId, modelId } = readRedo(sent)
         await assertBrandBalance(brandMoodImageRedoPriceCents(id, imageId, modelId) ?? 0)
-        const brand = foundBrand(regenerateBrandMoodImage(id, imageId, modelId))
-        trackTelemetry('regen', { kind: 'moodboard_image' })
-        return { brand }
+        const brand = regenerateBrandMoodImage(id, imageId, modelId)
+        if (brand) trackTelemetry('regen', { kind: 'moodboard_image' })
+        return brand
       }),
     regenerateBrandImages: (sent) =>
-      tryAnswer('Failed to regenerate images.', async () => {
+      answerBrand('Failed to regenerate images.', async () => {
         const { id } = readBrandImageRequest(sent)
         await assertBrandBalance()
-        const brand = foundBrand(regenerateBrandImages(id))
-        trackTelemetry('regen', { kind: 'moodboard_all' })
-        return { brand }
+        const brand = regenerateBrandImages(id)
+        if (brand) trackTelemetry('regen', { kind: 'moodboard_all' })
+        return brand
       }),
     listBrandImageModels: (sent) =>
       tryAnswer('Failed to list image models.', () => {
@@ -104,11 +104,11 @@ function customImagesPriceCents({ modelId, generations }: BrandCustomImagesReque
 function registerReplanning(handle: Handle): void {
   registerHandlers(handle, boardPlanMembers, {
     replanBrand: (sent) =>
-      tryAnswer('Failed to plan the board.', async () => {
+      answerBrand('Failed to plan the board.', async () => {
         const { id } = readBrandImageRequest(sent)
         const { plan } = await planBoard(id, 'build', BOARD_SLOT_COUNT, { peek: true })
         setBrandBoardPlan(id, plan)
-        return { brand: requireBrand(id) }
+        return getBrand(id)
       }),
   })
 }

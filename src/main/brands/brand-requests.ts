@@ -10,17 +10,16 @@ export function readBrandId(id: unknown): string {
   return id
 }
 
-export function foundBrand(brand: Brand | null): Brand {
-  if (!brand) throw new Error(BRAND_NOT_FOUND)
-  return brand
-}
-
-/** Answers the brand that the work leaves, or how it failed. */
+/** Answers the brand that the work leaves, or how it failed. Null means that there is no such brand. */
 export function answerBrand(
   fallbackError: string,
   work: () => Brand | null | Promise<Brand | null>,
 ): Promise<BrandAnswer> {
-  return tryAnswer(fallbackError, async () => ({ brand: foundBrand(await work()) }))
+  return tryAnswer(fallbackError, async () => {
+    const brand = await work()
+    if (!brand) throw new Error(BRAND_NOT_FOUND)
+    return { brand }
+  })
 }
 
 /** A text of a request, without blanks around it; empty when the request has none of that name. */

@@ -7,7 +7,7 @@ import { isRecord } from '#shared/records.ts'
 import { keepSettledPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
-import { foundBrand, readBrandId } from './brand-requests.ts'
+import { answerBrand, readBrandId } from './brand-requests.ts'
 import {
   BRAND_NOT_FOUND,
   createBrand,
@@ -21,17 +21,17 @@ import {
 export function registerBrandsIpc(handle: Handle): void {
   registerHandlers(handle, brandRecordsMembers, {
     listBrands: () => tryAnswer('Failed to list brands.', () => ({ brands: listBrands() })),
-    getBrand: (id) => tryAnswer('Failed to load brand.', () => ({ brand: requireBrand(readBrandId(id)) })),
+    getBrand: (id) => answerBrand('Failed to load brand.', () => getBrand(readBrandId(id))),
     createBrand: (brief) =>
-      tryAnswer('Failed to create brand.', () => {
+      answerBrand('Failed to create brand.', () => {
         const brand = createBrand(isRecord(brief) ? brief : {})
         trackTelemetry('create', { kind: 'brand' })
-        return { brand }
+        return brand
       }),
     updateBrand: (sent) =>
-      tryAnswer('Failed to update brand.', () => {
+      answerBrand('Failed to update brand.', () => {
         const { id, body } = isRecord(sent) ? sent : {}
-        return { brand: foundBrand(updateFromScreen(readBrandId(id), isRecord(body) ? body : {})) }
+        return updateFromScreen(readBrandId(id), isRecord(body) ? body : {})
       }),
     deleteBrand: (id) =>
       tryAnswer('Failed to delete brand.', () => {

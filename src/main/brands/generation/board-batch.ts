@@ -46,11 +46,10 @@ export async function writePlannedBatch(options: BatchOptions): Promise<PlannedB
   const brief = await withPresentReferences(requireBrand(brandId))
 
   const medium = brandMedium(brief)
-  const palette = sanitizeBrandColors(brief.colors)
   const boardDirection = await writeCreativePlatform({
     brand: brief,
     plan,
-    brandData: buildUserPrompt(brief, palette.length > 0 ? palette : null, true),
+    brandData: buildUserPrompt(brief, sanitizeBrandColors(brief.colors), true),
     styleLayer,
     medium,
     attachments: inspirationAttachments(brief),

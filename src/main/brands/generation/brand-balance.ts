@@ -21,7 +21,9 @@ export async function assertBrandBalance(imageCents?: number): Promise<void> {
   throw new Error(imageCents === undefined ? 'insufficient_brand_balance' : 'insufficient_image_balance')
 }
 
+export const NO_API_KEY = 'No OpenRouter API key selected.'
+
 /** Asked before anything is changed on a brand for work that couldn't be paid. */
 export function requireApiKey(): void {
-  if (!getActiveOpenRouterKey()) throw new Error('No OpenRouter API key selected.')
+  if (!getActiveOpenRouterKey()) throw new Error(NO_API_KEY)
 }

@@ -19,7 +19,7 @@ const BLENDS_MAX = 2
  */
 export function buildUserPrompt(
   brand: Brand,
-  lockedColors: readonly BrandColor[] | null,
+  lockedColors: readonly BrandColor[] | null = null,
   includeEstablishedIdentity = false,
 ): string {
   const { name, companyDescription, industry, targetAudience, avoidList, ageRange, sliders } = brand
@@ -38,7 +38,7 @@ export function buildUserPrompt(
     typographyPromptLine(brand),
     mediumLine(brandMedium(brand)),
     ...(includeEstablishedIdentity ? establishedIdentityLines(brand) : []),
-    lockedColors ? lockedPaletteLine(lockedColors) : preferredColorsLine(brand),
+    lockedColors?.length ? lockedPaletteLine(lockedColors) : preferredColorsLine(brand),
     avoidList && `AVOID (do not use these colors, clichés or directions): ${avoidList}`,
     ...inspirationPromptLines(brand),
     referencesLine(brand),

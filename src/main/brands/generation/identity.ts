@@ -26,7 +26,7 @@ export async function generateIdentityFoundation(
   const brand = await withPresentReferences(stored)
   const content = await askConceptModel(brand, {
     system: buildIdentitySystemPrompt(),
-    user: buildUserPrompt(brand, null) + rejectedPalettesBlock(rejectedPalettes),
+    user: buildUserPrompt(brand) + rejectedPalettesBlock(rejectedPalettes),
     attachments: inspirationAttachments(brand),
     preferWeb: true,
     logPrompt: `Brand identity: ${brand.name || 'untitled'}`,

@@ -1,6 +1,5 @@
 export { normalizeIllustrationSystem as sanitizeIllustrationSystem } from '#shared/brand-fields.ts'
 export * from '#shared/brand-medium.ts'
-export * from '../guided-build/index.ts'
 export * from './board-batch.ts'
 export * from './board-redo.ts'
 export * from './brand-balance.ts'

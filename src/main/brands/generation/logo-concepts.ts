@@ -41,10 +41,9 @@ export async function craftLogoConcepts(
   try {
     const brand = await withPresentReferences(stored)
     const steer = { ...wish, current: await withPresentFile(wish.current) }
-    const palette = sanitizeBrandColors(brand.colors)
     const content = await askConceptModel(brand, {
       system: logoConceptSystemPrompt(count, interpretRequest),
-      user: buildUserPrompt(brand, palette.length > 0 ? palette : null, true) + logoSteerBlock(steer),
+      user: buildUserPrompt(brand, sanitizeBrandColors(brand.colors), true) + logoSteerBlock(steer),
       attachments: [...inspirationAttachments(brand), ...currentLogoAttachment(steer)],
       taskLabel: 'Brand logo concept',
       untitled: 'Brand logo',

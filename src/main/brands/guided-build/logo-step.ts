@@ -2,7 +2,7 @@ import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { NO_API_KEY, requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
@@ -85,7 +85,7 @@ async function drawLogo(brand: Brand, logo: LogoCandidate, live: RunningStep['li
 
 async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
   const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
-  if (!getActiveOpenRouterKey()) return failed('No OpenRouter API key selected.')
+  if (!getActiveOpenRouterKey()) return failed(NO_API_KEY)
   const files = await generateBrandLogo({
     brandId: brand.id,
     brand,
