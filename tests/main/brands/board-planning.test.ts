@@ -43,7 +43,8 @@ test('boards planned one after the other show the photos in turn, a look at the 
   const peeked = await planBoard(id, 'more', 4, { peek: true })
   const [first, second] = await Promise.all([planBoard(id, 'more', 4), planBoard(id, 'more', 4)])
   assert.deepEqual(names(peeked), ['photo-9.png', 'photo-10.png'])
-  assert.deepEqual([names(first), names(second)], [names(peeked), ['photo-1.png', 'photo-2.png']])
+  // Which of the two goes first is open.
+  assert.deepEqual([names(first), names(second)].toSorted(), [['photo-1.png', 'photo-2.png'], names(peeked)])
   assert.deepEqual(
     first.facts.products,
     first.shots.map(({ fileName }) => ({ fileName })),
@@ -148,7 +149,8 @@ test('three photos at a time are described, each once for all brands that share 
   await ensureBrandProductAnalyses(salt.id)
   const calls = chats()
   assert.deepEqual([calls.length, most], [4, 3])
-  assert.match(calls[0]?.user ?? '', /^Brand: Salt\nIndustry: Spices\nDescribe the product/)
+  // Either brand may have asked about the shared photo, the others are Salt's alone.
+  assert.match(calls.at(-1)?.user ?? '', /^Brand: Salt\nIndustry: Spices\nDescribe the product/)
   assert.equal(calls[0]?.images.length, 1)
   const { name, description } = getBrand(pepper.id)?.productShots[0] ?? {}
   assert.deepEqual([name, description], ['n'.repeat(80), 'A tall jar.'])
