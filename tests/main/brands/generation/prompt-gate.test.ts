@@ -44,9 +44,9 @@ test('a prompt with a fault is written once more by its desk, which learns what 
   openRouter.answerOnce(DECISIONS_ROUTE, verdict([1]))
   assert.deepEqual(await gate(), { kept: [false, true, true], flags: ['', '', 'gate-failed'] })
 
-  const [order] = chats().map(({ user }) => user)
+  const orders = chats().map(({ user }) => user)
   assert.match(
-    order ?? '',
+    orders.find((order) => order.includes('REWRITE slot 1')) ?? '',
     /\n\nREWRITE slot 1\. The previous prompt failed the pre-render check:\n- It asks for placeholder.*\n- It would fit a competitor.*\nPrevious prompt \(data\): "First prompt 1"$/,
   )
   const judged = openRouter.requestsTo(DECISIONS_ROUTE).map(({ json }) => {
