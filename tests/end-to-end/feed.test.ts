@@ -33,9 +33,11 @@ test('the feed opens with its newest images, and older ones join without moving 
     if (!oldest || !container) throw new Error('There is no feed.')
     const count = all().length
     container.scrollTop = 100 - (container.scrollHeight - container.clientHeight)
-    const { top } = oldest.getBoundingClientRect()
+    // Within the feed: a message that slides in above it moves both.
+    const position = () => oldest.getBoundingClientRect().top - container.getBoundingClientRect().top
+    const start = position()
     while (all().length === count) await new Promise(requestAnimationFrame)
-    return { before: count, after: all().length, movedBy: oldest.getBoundingClientRect().top - top }
+    return { before: count, after: all().length, movedBy: position() - start }
   })
   assert.equal(counted, 48)
   assert.ok(grown > counted)
