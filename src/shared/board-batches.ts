@@ -39,8 +39,9 @@ export function moreEntries(
 ): BoardEntry[] {
   const withoutProducts = { ...facts, products: [] }
   const { counts, priority } = composeBuild(withoutProducts, classification, known, BOARD_SLOT_COUNT)
-  const scale = Math.max(1, boardCount) / BOARD_SLOT_COUNT
-  const deficit = (code: DepartmentCode) => counts[code] * scale - (coverage[code] ?? 0)
+  // Twelfths of a picture, in whole numbers: rounded fractions would break ties at random.
+  const deficit = (code: DepartmentCode) =>
+    counts[code] * Math.max(1, boardCount) - (coverage[code] ?? 0) * BOARD_SLOT_COUNT
   const candidates = inPriorityOrder(DEPARTMENT_CODES, priority)
     .filter((code) => counts[code] > 0)
     .toSorted((a, b) => deficit(b) - deficit(a))

@@ -150,6 +150,12 @@ test('a later batch shows what the board lacks', () => {
   )
 })
 
+test('of departments that a board lacks equally, the more important one comes first', () => {
+  const coverage = { coverage: { B: 4 }, boardCount: 16 }
+  const more = composeBoardPlan(facts, { ...plain, world: 'packaged_product' }, 'more', 2, coverage)
+  assert.equal(letters(more), 'IB')
+})
+
 test('a request goes to the departments that it asks for, and else to the wild card', () => {
   const plan = (scores: BoardRequest['scores'], wantsLogo = false) =>
     composeBoardPlan(facts, { ...plain, world: 'packaged_product' }, 'request', 4, null, {
