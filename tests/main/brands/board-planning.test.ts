@@ -44,7 +44,8 @@ test('boards planned one after the other show the photos in turn, a look at the 
   const [first, second] = await Promise.all([planBoard(id, 'more', 4), planBoard(id, 'more', 4)])
   assert.deepEqual(names(peeked), ['photo-9.png', 'photo-10.png'])
   // Which of the two goes first is open.
-  assert.deepEqual([names(first), names(second)].toSorted(), [['photo-1.png', 'photo-2.png'], names(peeked)])
+  const shown = new Set([names(first), names(second)])
+  assert.deepEqual(shown, new Set([['photo-1.png', 'photo-2.png'], names(peeked)]))
   assert.deepEqual(
     first.facts.products,
     first.shots.map(({ fileName }) => ({ fileName })),
