@@ -54,15 +54,18 @@ function nextProductShots(id: string, count: number): { shots: ProductShot[]; cu
 
 /**
  * The given pictures, except that one which has finished or failed meanwhile stays as it is stored. Only the mark
- * that the user gave it is taken over.
+ * that the user gave it is taken over. Pictures that were ordered meanwhile stay at the head of the board.
  */
-export function keepSettledPictures(stored: readonly MoodImage[], given: unknown): unknown {
+export function keepNewerPictures(stored: readonly MoodImage[], given: unknown): unknown {
   if (!Array.isArray(given)) return given
-  return given.map((image: unknown) => {
+  const known = new Set(given.map((image: unknown) => (isRecord(image) ? image['id'] : null)))
+  const ordered = stored.filter(({ id, status }) => status === 'processing' && !known.has(id))
+  const pictures = given.map((image: unknown) => {
     if (!isRecord(image) || image['status'] !== 'processing') return image
     const settled = stored.find(({ id, status }) => id === image['id'] && status !== 'processing')
     if (!settled) return image
     const { disliked: _, ...picture } = settled
     return image['disliked'] === true ? { ...picture, disliked: true } : picture
   })
+  return [...ordered, ...pictures]
 }

@@ -4,7 +4,7 @@ import { trackTelemetry } from '#main/core/telemetry.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isRecord } from '#shared/records.ts'
-import { keepSettledPictures } from './brand-board.ts'
+import { keepNewerPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
 import { answerBrand, readBrandId } from './brand-requests.ts'
@@ -46,9 +46,9 @@ export function registerBrandsIpc(handle: Handle): void {
   })
 }
 
-/** The screen's list of pictures may be older than the pictures that finished since. */
+/** The screen's list of pictures may be older than those that were ordered or finished since. */
 function updateFromScreen(id: string, body: Unchecked<BrandPatch>): Brand | null {
   const stored = Array.isArray(body.moodImages) ? getBrand(id)?.moodImages : null
-  const moodImages = stored ? keepSettledPictures(stored, body.moodImages) : body.moodImages
+  const moodImages = stored ? keepNewerPictures(stored, body.moodImages) : body.moodImages
   return updateBrand(id, { ...body, moodImages })
 }

@@ -24,9 +24,10 @@ test('requests without a brand are answered with the reason', async () => {
   assert.deepEqual(await bridge.createBrand({}), { ok: false, error: 'Brand name is required.' })
 })
 
-test('an older list of pictures from a screen does not undo a picture that finished meanwhile', async () => {
+test('an older list of pictures from a screen undoes none that was ordered or finished meanwhile', async () => {
   const { id } = createBrand({ name: 'Salt' })
-  updateBrand(id, { moodImages: [moodImage('a'), moodImage('b', { status: 'processing' })] })
+  const drawing = ['new', 'b'].map((name) => moodImage(name, { status: 'processing', fileName: null }))
+  updateBrand(id, { moodImages: [...drawing, moodImage('a')] })
   const seen = ['a', 'b'].map((name) =>
     moodImage(name, { status: 'processing', fileName: null, disliked: true }),
   )
@@ -34,6 +35,7 @@ test('an older list of pictures from a screen does not undo a picture that finis
   assert.deepEqual(
     getBrand(id)?.moodImages?.map(({ status, fileName, disliked }) => [status, fileName, disliked]),
     [
+      ['processing', null, undefined],
       ['completed', 'a.png', true],
       ['processing', null, true],
     ],
