@@ -1,5 +1,6 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { createSlots } from '#main/core/call-slots.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
 import { applyLogoColorAttrs, recolorLogoSvg, stripLogoColorAttrs } from '#shared/logo-svg.ts'
 import { isRecord } from '#shared/records.ts'
@@ -15,11 +16,18 @@ export interface RecoloredLogo {
   mtimeMs: number
 }
 
+/** Side by side, one recolouring would take the colours of another for the neutral drawing. */
+const turns = createSlots(1)
+
 /**
  * Gives a logo other colours, always from its neutral master, so that colours never pile up. The master remembers
  * which ones it was given last.
  */
-export async function recolorLogoFile(payload: unknown): Promise<RecoloredLogo> {
+export function recolorLogoFile(payload: unknown): Promise<RecoloredLogo> {
+  return turns.run(() => recolor(payload))
+}
+
+async function recolor(payload: unknown): Promise<RecoloredLogo> {
   const { fileName, foreground, background } = isRecord(payload) ? payload : {}
   if (typeof fileName !== 'string' || typeof foreground !== 'string' || typeof background !== 'string') {
     throw new Error('Invalid payload.')
