@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
-const LONGEST_NAME_START = 200
+const LONGEST_NAME_START_BYTES = 200
 
 export interface AtomicWriteOptions {
   /** The unfinished file gets a leading dot, which keeps it out of every listing. */
@@ -18,7 +18,7 @@ export async function writeFileAtomic(
   { hidden = false, flush = true }: AtomicWriteOptions = {},
 ): Promise<void> {
   // A long name leaves no room for more.
-  const start = basename(path).slice(0, LONGEST_NAME_START)
+  const start = Buffer.from(basename(path)).subarray(0, LONGEST_NAME_START_BYTES).toString()
   const name = `${hidden ? '.' : ''}${start}.${randomBytes(4).toString('hex')}.part`
   const temporary = join(dirname(path), name)
   try {

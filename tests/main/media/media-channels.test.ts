@@ -85,7 +85,7 @@ test('an export goes where the user wants it, in the wanted form or as it is', a
   assert.deepEqual(await bridge.exportMediaFile({ fileName: name }), { ok: false, error: 'Canceled.' })
   assert.match(suggested, new RegExp(`/${name}$`))
 
-  savedAs = 'copy.png'
+  savedAs = `${'ż'.repeat(120)}.png`
   assert.deepEqual(await bridge.exportMediaFile({ fileName: name }), {
     ok: true,
     exportedPath: join(exports, savedAs),
@@ -156,6 +156,16 @@ test('a logo takes new colours from its neutral drawing, as often as the user li
   const [twice, once] = ['a', 'b'].map((name) => readFileSync(join(media, `brand-logo-${name}.svg`), 'utf8'))
   assert.equal(twice, once)
   assert.match(twice ?? '', /path fill="#00ff00"/)
+
+  const quickChoices = Array.from({ length: 30 }, (_, index) => `#0000${index + 10}`)
+  await Promise.all(quickChoices.map((color) => recolor('brand-logo-a.svg', color)))
+  for (const file of ['brand-logo-a.svg', '.svg-masters/brand-logo-a.svg']) {
+    assert.match(
+      readFileSync(join(media, file), 'utf8'),
+      /data-ostrivel-fg="#000039"/,
+      'the last choice counts',
+    )
+  }
 
   const refused: [fileName: string, error: string][] = [
     ['brand-logo-upload-c.svg', "The brand's own logo is kept as supplied."],
