@@ -8,7 +8,9 @@ const DRAWING_SIDE = 4096
 /** Opens a picture or a drawing of any size. */
 export async function openImage(bytes: Uint8Array, options: SharpOptions = {}): Promise<Sharp> {
   const all = { ...parserOptions(bytes), limitInputPixels: MAX_INPUT_PIXELS, ...options }
-  const isDrawing = isSvgBytes(bytes) || (await sharp(bytes, all).metadata()).format === 'svg'
+  // A drawing's own size doesn't count: it gets another one.
+  const isDrawing =
+    isSvgBytes(bytes) || (await sharp(bytes, { ...all, limitInputPixels: false }).metadata()).format === 'svg'
   return sharp(isDrawing ? sizedDrawing(bytes) : bytes, all)
 }
 

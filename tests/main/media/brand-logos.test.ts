@@ -85,6 +85,7 @@ test('logos of every make come out as ink with a hole, in their own frame', asyn
   const logos = {
     'ink up to the edge': root,
     'a size in millimetres': root.replace('<svg', '<svg width="180mm" height="90mm"'),
+    'a poster, after a long comment': `<!--${' '.repeat(300)}-->${root.replace('<svg', '<svg width="9000mm" height="4500mm"')}`,
     'a size in pixels alone': root.replace('viewBox="0 0 200 100"', 'width="200" height="100"'),
     'units smaller than a pixel': root
       .replace('200 100"', '0.2 0.1"')
@@ -93,7 +94,7 @@ test('logos of every make come out as ink with a hole, in their own frame', asyn
     'a transparent picture with white parts': cutOut,
   }
   for (const [name, logo] of Object.entries(logos)) {
-    const saved = await saveBrandLogoUpload('logo', Buffer.from(logo))
+    const saved = await saveBrandLogoUpload(logo === cutOut ? 'logo' : 'logo.svg', Buffer.from(logo))
     assert.ok(saved.ok, `${name}: ${JSON.stringify(saved)}`)
     const drawing = read(saved.logoSvgFileName).toString()
     assert.ok(Math.abs((readSvgAspect(drawing) ?? 0) - 2) < 0.02, name)
