@@ -28,7 +28,9 @@ function cutAtBoundary(prefix: string, max: number): string {
   const sentenceEnd = last ? last.index + last[0].length : 0
   if (sentenceEnd > max * 0.5) return prefix.slice(0, sentenceEnd)
   const space = prefix.lastIndexOf(' ')
-  return space > max * 0.75 ? prefix.slice(0, space) : prefix
+  if (space > max * 0.75) return prefix.slice(0, space)
+  // Never half an emoji.
+  return prefix.replace(/[\uD800-\uDBFF]$/, '')
 }
 
 function openQuotePosition(text: string): number {

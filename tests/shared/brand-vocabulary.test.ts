@@ -102,6 +102,7 @@ test('texts are cut at sentences or words and never inside a quotation', () => {
     ['He said "stop." Then he walked on', 20, 'He said "stop."'],
     ['A long name called "The Very Long One"', 30, 'A long name called'],
     ['  whole  ', 5, 'whole'],
+    ['Fresh🥐🥐', 6, 'Fresh'],
   ]
   for (const [text, max, cut] of cases) assert.equal(clipText(text, max), cut)
 })

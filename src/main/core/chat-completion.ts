@@ -4,7 +4,12 @@ import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#share
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { imagePart, opaqueModelReference, type ReferencePart } from './model-references.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
-import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from './openrouter-requests.ts'
+import {
+  openRouterApiUrl,
+  openRouterBody,
+  openRouterHeaders,
+  postToOpenRouter,
+} from './openrouter-requests.ts'
 
 const DEFAULT_MAX_TOKENS = 5_000
 const DEFAULT_TIMEOUT_MS = 60_000
@@ -47,7 +52,7 @@ export async function runChatCompletion(options: ChatCompletionOptions): Promise
   const { apiKey, timeoutMs = DEFAULT_TIMEOUT_MS } = options
   const answer = await postToOpenRouter(openRouterApiUrl('/chat/completions'), {
     headers: openRouterHeaders(apiKey),
-    body: JSON.stringify(await buildRequestBody(options)),
+    body: openRouterBody(await buildRequestBody(options)),
     timeoutMs,
   })
   if (!answer.ok) throw await openRouterRequestError(apiKey, answer.status, answer.body)

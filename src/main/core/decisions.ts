@@ -12,7 +12,7 @@ import type { GenerationSource } from '#shared/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
 import { opaqueModelReference } from './model-references.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
-import { openRouterHeaders, postToOpenRouter } from './openrouter-requests.ts'
+import { openRouterBody, openRouterHeaders, postToOpenRouter } from './openrouter-requests.ts'
 import { serviceOrigin } from './origins.ts'
 import { runPaidCall, settlePaidCall } from './paid-call.ts'
 
@@ -89,7 +89,7 @@ export function decisionRequest(
       // The model reads images only when told so.
       ...(assets && { 'Halvard-Danger-Zone-Images': 'true' }),
     },
-    body: JSON.stringify({ model: TOBRIN_MODEL_ID, state, questions, assets }),
+    body: openRouterBody({ model: TOBRIN_MODEL_ID, state, questions, assets }),
   }
 }
 

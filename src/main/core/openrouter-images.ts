@@ -8,6 +8,7 @@ import { formatOpenRouterErrorMessage, openRouterRequestError } from './openrout
 import {
   type OpenRouterAnswer,
   openRouterApiUrl,
+  openRouterBody,
   openRouterHeaders,
   postToOpenRouter,
 } from './openrouter-requests.ts'
@@ -60,7 +61,7 @@ export async function callOpenRouterImageGeneration(
 function postImagesRequest(apiKey: string, body: ImagesRequestBody): Promise<OpenRouterAnswer> {
   return postToOpenRouter(openRouterApiUrl('/images'), {
     headers: openRouterHeaders(apiKey),
-    body: JSON.stringify(body),
+    body: openRouterBody(body),
     timeoutMs: OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS,
   })
 }

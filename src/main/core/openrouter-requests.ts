@@ -37,6 +37,13 @@ export interface OpenRouterAnswer {
   rawText: string | null
 }
 
+/** A text cut to its length can end in half an emoji. Providers refuse a whole request for that, so none is sent. */
+export function openRouterBody(request: unknown): string {
+  return JSON.stringify(request, (_, value: unknown) =>
+    typeof value === 'string' ? value.toWellFormed() : value,
+  )
+}
+
 /** Sends one request and reads the whole answer, whatever its status. `body` is JSON text. */
 export async function postToOpenRouter(
   url: string,

@@ -66,6 +66,12 @@ test('a paid image ends as one settled row with its cost', async () => {
   )
 })
 
+test('half an emoji, as a cut text ends in, never reaches a model', async () => {
+  const half = '🥐'.slice(0, 1)
+  await runChatCompletion({ apiKey: STAND_IN_KEY, modelId: HAIKU, user: `Fresh ${half}` })
+  assert.deepEqual(lastSent()['messages'], [{ role: 'user', content: 'Fresh \uFFFD' }])
+})
+
 test('JSON is found in whatever a model wraps around it', () => {
   const cases: [reply: string, json: string][] = [
     ['```json\n{"a":1}\n```', '{"a":1}'],
