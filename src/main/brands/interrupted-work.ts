@@ -1,4 +1,4 @@
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase, inTransaction } from '#main/core/database.ts'
 import {
   type BrandBuildState,
   type BrandStatus,
@@ -22,9 +22,8 @@ interface StoredWork {
 
 /** Settles what the last exit cut short. Answers how many pictures were lost. */
 export function failOrphanedBrandWork(): number {
-  const settled = readWork()
-    .map(settleInterruptedWork)
-    .filter((lost) => lost !== null)
+  // As a whole: what an exit in the middle left half settled would look finished at the next start.
+  const settled = inTransaction(() => readWork().map(settleInterruptedWork)).filter((lost) => lost !== null)
   const lostImages = settled.reduce((sum, lost) => sum + lost, 0)
   if (settled.length > 0) {
     console.info(

@@ -11,6 +11,7 @@ import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { BRAND_WORK_LOST_ERROR, failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
+import { getDatabase } from '#main/core/database.ts'
 import {
   type BrandBuildStage,
   type BrandBuildState,
@@ -125,6 +126,17 @@ test('after a crash every brand is settled in silence, and what was lost says so
   assert.equal(getBrand(damaged)?.status, 'done')
   assert.deepEqual(getBrand(idle), untouched)
   assert.equal(failOrphanedBrandWork(), 0)
+})
+
+test('an exit while interrupted work is being settled leaves all of it to the next start', () => {
+  const id = brandAtWork('generating', images('completed'), buildState('logos_generating'))
+  getDatabase().exec(
+    "CREATE TEMP TRIGGER exit BEFORE UPDATE OF status ON brands BEGIN SELECT RAISE(ABORT, 'exit'); END",
+  )
+  assert.throws(failOrphanedBrandWork, /exit/)
+  getDatabase().exec('DROP TRIGGER exit')
+  failOrphanedBrandWork()
+  assert.deepEqual([getBrand(id)?.status, getBrand(id)?.generationError], ['error', BRAND_WORK_LOST_ERROR])
 })
 
 test('only what has failed can be made again', () => {
