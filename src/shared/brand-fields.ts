@@ -148,7 +148,7 @@ export function readTypeface(value: unknown): FontFace | null {
   return {
     family,
     category: trimmedText(value['category']) ?? 'sans-serif',
-    source: fontSource({ source: String(value['source']) }),
+    source: fontSource(value),
   }
 }
 

@@ -79,7 +79,7 @@ export function setBody(set: FontSet): FontFace {
   return set.body ?? fontFace(set)
 }
 
-export function fontSource(face: { source?: string }): FontSource {
+export function fontSource(face: { source?: unknown }): FontSource {
   return face.source === 'local' ? 'local' : 'google'
 }
 
