@@ -1,5 +1,5 @@
 import { errorMessage } from '#main/shell/channel-errors.ts'
-import type { Brand } from '#shared/brands.ts'
+import { type Brand, BUSY_STATUSES } from '#shared/brands.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 
@@ -33,16 +33,26 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
 }
 
 async function runTask(id: string, { run, logScope, fallbackError }: BrandTask): Promise<void> {
+  let failure: string | null = null
   change(activeBrandGenerations, id, 1)
   try {
     await run()
   } catch (error) {
-    const message = errorMessage(error, fallbackError, logScope)
-    console.error(logScope, id, message)
-    failLaunchedBrandGeneration(id, message)
+    failure = errorMessage(error, fallbackError, logScope)
+    console.error(logScope, id, failure)
+    failLaunchedBrandGeneration(id, failure)
   } finally {
     change(activeBrandGenerations, id, -1)
   }
+  settleLeftBrand(id, failure)
+}
+
+/** Tasks that end at the same moment, such as when all wait for one answer, take each other for the last one. */
+function settleLeftBrand(id: string, failure: string | null): void {
+  const brand = getBrand(id)
+  if (!brand || count(activeBrandGenerations, id) > 0 || !BUSY_STATUSES.includes(brand.status)) return
+  if (failure === null) finalizeBrandStatus(id)
+  else setBrandStatus(id, 'error', failure)
 }
 
 export function isBrandGenerationActive(id: string): boolean {

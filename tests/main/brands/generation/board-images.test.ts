@@ -98,7 +98,9 @@ test('an order that cannot be carried out says why and changes nothing', () => {
 test('without the brand style the ordered pictures fail, and the board stays', async () => {
   const { id } = brandWithBoard([moodImage('old')])
   openRouter.answerOnce(CHAT_ROUTE, { status: 400, body: { error: { message: 'No.' } } })
-  generateBrandCustomImages(id, order())
+  // Both wait for the same answer, and so end at the same moment.
+  generateBrandCustomImages(id, order({ generations: 1 }))
+  generateBrandCustomImages(id, order({ generations: 1, prompt: 'A pepper mill' }))
   await settled(id)
   const [first, second, old] = board(id)
   assert.deepEqual([first?.status, second?.status, old?.status], ['failed', 'failed', 'completed'])
