@@ -85,8 +85,12 @@ export function fallbackProposals(
 ): PatternProposal[] {
   const [main, second = main] = patternPaletteScale(palette)
   if (!main || !second) return []
-  const tone = (color: PatternPaletteColor, step: number) =>
-    color.stops.find((stop) => stop.step === step)?.hex ?? main.hex
+  // Black has no shades and white no tints: an ink that would vanish in its ground takes the next step that shows.
+  const tone = ({ stops }: PatternPaletteColor, wanted: number, ground?: string) =>
+    stops
+      .filter(({ hex }) => hex !== ground)
+      .toSorted((a, b) => Math.abs(a.step - wanted) - Math.abs(b.step - wanted))[0]?.hex ?? main.hex
+  const [dark, light, quiet] = [tone(main, 600), tone(main, 100), tone(second, 100)]
   const polish = language === 'pl'
   return [
     {
@@ -107,8 +111,8 @@ export function fallbackProposals(
         lineShape: 'wave',
         random: false,
         seed,
-        background: tone(main, 600),
-        colors: [tone(main, 700)],
+        background: dark,
+        colors: [tone(main, 700, dark)],
       },
     },
     {
@@ -129,8 +133,8 @@ export function fallbackProposals(
         lineShape: 'straight',
         random: true,
         seed: seed + 1,
-        background: tone(main, 100),
-        colors: [tone(main, 300), tone(second, 300)],
+        background: light,
+        colors: [tone(main, 300, light), tone(second, 300, light)],
       },
     },
     {
@@ -151,8 +155,8 @@ export function fallbackProposals(
         lineShape: 'straight',
         random: false,
         seed: seed + 2,
-        background: tone(second, 100),
-        colors: [tone(second, 200)],
+        background: quiet,
+        colors: [tone(second, 200, quiet)],
       },
     },
   ]

@@ -9,7 +9,7 @@ import {
 } from '#shared/brand-fields.ts'
 import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
-import { sanitizePatternRound } from '#shared/pattern-proposals.ts'
+import { fallbackProposals, sanitizePatternRound } from '#shared/pattern-proposals.ts'
 import { sanitizeEditedRecipe, sanitizePatternLogo, sanitizePatternRecipe } from '#shared/pattern-recipes.ts'
 
 test('logo variants keep drawable files once, with short labels', () => {
@@ -85,6 +85,30 @@ test('a round of patterns ends with three, whatever the model answered', () => {
   assert.deepEqual(
     round.proposals.map(({ recipe }) => recipe.motif),
     ['logo', 'lines', 'terrazzo'],
+  )
+})
+
+test('the built-in patterns show on a black and white brand too', () => {
+  const blackAndWhite = [
+    { hex: '#000000', name: 'Black', role: 'dominant' as const },
+    { hex: '#ffffff', name: 'White', role: 'secondary' as const },
+  ]
+  assert.deepEqual(
+    [blackAndWhite, blackAndWhite.slice(1)].map((colors) =>
+      fallbackProposals(colors, 'en', 7).map(({ recipe }) => [recipe.background, ...recipe.colors]),
+    ),
+    [
+      [
+        ['#000000', '#4d4d4d'],
+        ['#e6e6e6', '#8c8c8c', '#ffffff'],
+        ['#ffffff', '#d9d9d9'],
+      ],
+      [
+        ['#d9d9d9', '#adadad'],
+        ['#ffffff', '#d9d9d9', '#d9d9d9'],
+        ['#ffffff', '#d9d9d9'],
+      ],
+    ],
   )
 })
 
