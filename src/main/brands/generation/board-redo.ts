@@ -1,4 +1,5 @@
 import { getAdminModelById } from '#main/core/admin-models.ts'
+import { inTransaction } from '#main/core/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
 import { aspectForSlot } from '#shared/mood-slots.ts'
@@ -68,8 +69,15 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   })
 }
 
-/** Draws the given pictures of the board again, with their own settings, and settles the brand's status. */
-export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]): Promise<void> {
+/**
+ * Draws the given pictures of the board again, with their own settings, and settles the brand's status. What `settle`
+ * writes is stored together with that.
+ */
+export async function redoMoodImages(
+  { id }: Brand,
+  images: readonly MoodImage[],
+  settle: () => void = () => {},
+): Promise<void> {
   const ordered = getBrand(id)
   if (!ordered) return
   const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
@@ -84,7 +92,10 @@ export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]
   setBrandStatus(id, 'images_pending')
   const order = { id, name: brand.name, styleLayer }
   await Promise.all(panels.map((panel) => runPanel(order, panel)))
-  finalizeLaunchedBrandStatus(id)
+  inTransaction(() => {
+    finalizeLaunchedBrandStatus(id)
+    settle()
+  })
 }
 
 /** What the redo of one picture costs in cents; null when that isn't known. */

@@ -39,8 +39,8 @@ function redrawFailedImages(id: string): Promise<void> {
     fallbackError: 'Brand retry failed.',
     run: async ({ brand }) => {
       requireApiKey()
-      await redoMoodImages(brand, brand.moodImages?.filter((image) => image.status === 'failed') ?? [])
-      settleBuild(id)
+      const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
+      await redoMoodImages(brand, failed, () => settleBuild(id))
     },
   })
 }
