@@ -4,7 +4,7 @@ import { nothing, request } from './members.ts'
 
 export type ExportedBrand = IpcResult<{
   exportedPath: string
-  /** Media files that the brand names but that are gone: the pack does without them. */
+  /** Media files that the brand names but that are gone or damaged: the pack does without them. */
   missingFiles: string[]
   /** Names of the posts that were left out because they are still being made. */
   skippedPosts: string[]

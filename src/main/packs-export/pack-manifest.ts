@@ -19,7 +19,7 @@ export type PackBuildResult =
       data: Uint8Array
       /** As suggested to the user. */
       fileName: string
-      /** Media files that the record names but that are gone. */
+      /** Media files that the record names but that are gone or damaged. */
       missingFiles: string[]
     }
   | { ok: false; error: string }

@@ -63,7 +63,7 @@ export function slugify(text: string, fallback = 'brand'): string {
   return words.join('-') || fallback
 }
 
-/** Reads the named files for an export. Those that are gone don't keep the rest from travelling. */
+/** Reads the named files for an export. Those that are gone or damaged don't keep the rest from travelling. */
 export async function collectPackMedia(
   names: readonly string[],
 ): Promise<{ files: PackFileEntry[]; payload: PackEntries; missing: Set<string> }> {
@@ -80,9 +80,7 @@ export async function collectPackMedia(
   const payload = new Map<string, Uint8Array>()
   const missing = new Set<string>()
   for (const name of new Set(names)) {
-    const bytes = await requireMediaFile(name)
-      .then((path) => readFile(path))
-      .catch(() => null)
+    const bytes = await readPackable(name).catch(() => null)
     if (bytes) {
       files.push({ name, sha256: sha256(bytes), bytes: bytes.length })
       payload.set(`media/${name}`, bytes)
@@ -91,6 +89,13 @@ export async function collectPackMedia(
     }
   }
   return { files, payload, missing }
+}
+
+/** A file that isn't what its name says would have the whole pack refused on its arrival. */
+async function readPackable(name: string): Promise<Buffer> {
+  const bytes = await readFile(await requireMediaFile(name))
+  await validateMediaBytes(name, bytes)
+  return bytes
 }
 
 /**

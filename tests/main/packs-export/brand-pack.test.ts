@@ -155,10 +155,11 @@ test('files of a pack that would get the same name are kept apart, unless they a
   )
 })
 
-test('a brand travels without the files that are gone', async () => {
+test('a brand travels without the files that are gone or are not what their name says', async () => {
   const folder = newMediaFolder('incomplete')
   for (const [name, bytes] of Object.entries(FILES)) writeFileSync(join(folder, name), bytes)
-  for (const name of ['logo-1.svg', 'ref-1.png', 'gen-2.png']) rmSync(join(folder, name))
+  for (const name of ['logo-1.svg', 'gen-2.png']) rmSync(join(folder, name))
+  writeFileSync(join(folder, 'ref-1.png'), FILES['logo-1.jpg'])
   assert.deepEqual(await exportBrand(), ['logo-1.svg', 'ref-1.png', 'gen-2.png'])
   const arrived = await importBrand()
   assert.deepEqual(filesOf(arrived), {
