@@ -85,8 +85,10 @@ async function fetchToFile(url: string, path: string): Promise<void> {
         timer = setTimeout(stall, DOWNLOAD_STALL_MS)
         yield piece
       }
+      clearTimeout(timer)
     }
-    await pipeline(arriving, createWriteStream(path), { signal: stalled.signal })
+    // Unflushed, a power cut could leave half a model under its final name, where it would count as whole for ever.
+    await pipeline(arriving, createWriteStream(path, { flush: true }), { signal: stalled.signal })
   } catch (error) {
     throw stalled.signal.aborted ? stalled.signal.reason : error
   } finally {

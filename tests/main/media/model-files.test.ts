@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import fs, { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { after, afterEach, mock, test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
@@ -41,6 +41,13 @@ test('bytes with another digest are refused, and the next job tries again', asyn
   await assert.rejects(ensureModel('lite'), { message: 'Model download failed (HTTP 404).' })
   await ensureModel('lite')
   assert.equal(readFileSync(target).length, model.length)
+})
+
+test('a model is flushed to the disk, so that a power cut leaves no half one under its name', async () => {
+  const flush = mock.method(fs, 'fsync')
+  await ensureModel('lite')
+  flush.mock.restore()
+  assert.equal(flush.mock.callCount(), 1)
 })
 
 test('a download that stalls is given up', async () => {
