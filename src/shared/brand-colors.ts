@@ -1,5 +1,5 @@
 import { hexToRgb, normalizeBrandHex, perceivedLuminance, rgbToHex } from './colors.ts'
-import { isRecord } from './records.ts'
+import { isRecord, textStart } from './records.ts'
 
 /** What the user wants a colour to do in the palette. */
 export const PREFERRED_COLOR_ROLES = [
@@ -56,7 +56,7 @@ function readPreferredColor(value: unknown): PreferredColor | null {
   if (!hex) return null
   const role = PREFERRED_COLOR_ROLES.find((known) => known.value === wish)?.value ?? 'primary'
   const named = role === 'other' && typeof label === 'string' ? label.trim() : ''
-  return { hex, role, ...(named && { label: named.slice(0, PREFERRED_LABEL_MAX) }) }
+  return { hex, role, ...(named && { label: textStart(named, PREFERRED_LABEL_MAX) }) }
 }
 
 /** A settled palette becomes the wishes of the next brief. */

@@ -12,7 +12,7 @@ import {
   type StoredFontSet,
 } from './brand-fonts.ts'
 import { clipText } from './brand-text.ts'
-import { isRecord, trimmedText } from './records.ts'
+import { isRecord, textStart, trimmedText } from './records.ts'
 
 /** Most palette proposals, and most rounds of logos, in one guided build. */
 export const GUIDED_ROUND_LIMIT = 4
@@ -134,7 +134,7 @@ function readVariantFile(value: unknown): string | null {
 }
 
 function readVariantName(value: unknown): string {
-  return (trimmedText(value) ?? '').replaceAll(/\s+/g, ' ').slice(0, MAX_LOGO_VARIANT_NAME)
+  return textStart((trimmedText(value) ?? '').replaceAll(/\s+/g, ' '), MAX_LOGO_VARIANT_NAME)
 }
 
 /** A family's name ends up in style sheets, so what could end a declaration is refused. */

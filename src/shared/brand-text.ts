@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord, textStart } from './records.ts'
 
 /** What models are asked to keep the visual direction and the style essence within. */
 export const BRAND_DIRECTION_MAX_CHARS = 700
@@ -17,7 +17,7 @@ const SENTENCE_END = /[.!?…]["”»)]*(?=\s)/g
 export function clipText(text: string, max: number): string {
   const trimmed = text.trim()
   if (trimmed.length <= max) return trimmed
-  const cut = cutAtBoundary(trimmed.slice(0, max), max)
+  const cut = cutAtBoundary(textStart(trimmed, max), max)
   const quote = openQuotePosition(cut)
   if (quote === -1) return cut.trimEnd()
   return cut.slice(0, quote).trimEnd() || cut.slice(quote + 1).trim()
@@ -28,9 +28,7 @@ function cutAtBoundary(prefix: string, max: number): string {
   const sentenceEnd = last ? last.index + last[0].length : 0
   if (sentenceEnd > max * 0.5) return prefix.slice(0, sentenceEnd)
   const space = prefix.lastIndexOf(' ')
-  if (space > max * 0.75) return prefix.slice(0, space)
-  // Never half an emoji.
-  return prefix.replace(/[\uD800-\uDBFF]$/, '')
+  return space > max * 0.75 ? prefix.slice(0, space) : prefix
 }
 
 function openQuotePosition(text: string): number {

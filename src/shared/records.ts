@@ -28,6 +28,11 @@ export function trimmedText(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null
 }
 
+/** Cut to a length, but never through an emoji: half of one shows as a broken character. */
+export function textStart(text: string, max: number): string {
+  return text.length > max ? text.slice(0, max).replace(/[\uD800-\uDBFF]$/, '') : text
+}
+
 export function textOrEmpty(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }

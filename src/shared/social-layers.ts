@@ -1,4 +1,4 @@
-import { isRecord, numberWithin, oneOf, textOrEmpty, trimmedText } from './records.ts'
+import { isRecord, numberWithin, oneOf, textOrEmpty, textStart, trimmedText } from './records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import {
   SOCIAL_BLENDS,
@@ -160,7 +160,7 @@ function readText(given: Given, index: number): SocialTextLayer {
 function readCopy(given: Given): string {
   const text = textOrEmpty(given['text'])
   const copy = given['transform'] === 'upper' ? text.toUpperCase() : text
-  return copy.replaceAll(/\r\n?/g, '\n').slice(0, 240)
+  return textStart(copy.replaceAll(/\r\n?/g, '\n'), 240)
 }
 
 function readStroke(given: Given, width: number, max: number) {

@@ -1,5 +1,5 @@
 import { clipText } from './brand-text.ts'
-import { isRecord, numberWithin, textOrEmpty, trimmedText } from './records.ts'
+import { isRecord, numberWithin, textOrEmpty, textStart, trimmedText } from './records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import { DEFAULT_SOCIAL_FORMAT, isSocialFormatId } from './social-formats.ts'
 import { sanitizeLayoutGrid } from './social-grid.ts'
@@ -36,8 +36,8 @@ export function sanitizeSocialTemplate(
   return {
     id: textOrEmpty(given['id']) || `tpl-${Math.random().toString(36).slice(2, 8)}`,
     ...(isRecord(given['layoutGrid']) && { layoutGrid: sanitizeLayoutGrid(given['layoutGrid']) }),
-    name: (typeof given['name'] === 'string' ? given['name'] : 'Untitled layout').slice(0, 60),
-    vibe: textOrEmpty(given['vibe']).slice(0, 140),
+    name: textStart(typeof given['name'] === 'string' ? given['name'] : 'Untitled layout', 60),
+    vibe: textStart(textOrEmpty(given['vibe']), 140),
     background: sanitizeColor(given['background'], 'dominant'),
     ...(backgroundGradient && { backgroundGradient }),
     ...(grain > 0 && { grain }),

@@ -55,12 +55,12 @@ test('wishes for colours take short labels only under the role "other"', () => {
   const wishes = [
     ' AbCdEf ',
     { hex: '#111111', role: 'accent', label: 'x' },
-    { hex: '#222222', role: 'other', label: 'y'.repeat(60) },
+    { hex: '#222222', role: 'other', label: `${'y'.repeat(39)}🥐 and more` },
   ]
   assert.deepEqual(normalizePreferredColors(wishes), [
     { hex: '#abcdef', role: 'primary' },
     { hex: '#111111', role: 'accent' },
-    { hex: '#222222', role: 'other', label: 'y'.repeat(40) },
+    { hex: '#222222', role: 'other', label: 'y'.repeat(39) },
   ])
 })
 

@@ -1,4 +1,5 @@
 import type { GenerationRecord } from '#shared/generation-records.ts'
+import { textStart } from '#shared/records.ts'
 import { mediaThumbUrl } from './media-urls.ts'
 
 /** One image as the interface shows it: a tile of the feed, and what the image detail drawer opens. */
@@ -62,7 +63,7 @@ export function feedBlockOf(record: GenerationRecord, modelNames: ReadonlyMap<st
 }
 
 function shortLabel(caption: string): string {
-  return caption && caption.length <= LABEL_LENGTH ? caption : `${caption.slice(0, LABEL_LENGTH)}…`
+  return caption && caption.length <= LABEL_LENGTH ? caption : `${textStart(caption, LABEL_LENGTH)}…`
 }
 
 export function feedGenerationOf(

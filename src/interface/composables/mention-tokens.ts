@@ -1,3 +1,5 @@
+import { textStart } from '#shared/records.ts'
+
 /** A stretch of a text; `end` is exclusive. */
 export interface MentionRange {
   start: number
@@ -34,8 +36,7 @@ const SHORT_NAME_LENGTH = 15
 export function shortMentionName(label: string): string {
   const name = label.replaceAll(/\s+/g, ' ').trim()
   if (name.length <= SHORT_NAME_LENGTH) return name
-  const beginning = name.slice(0, SHORT_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '')
-  return `${beginning.trimEnd()}…`
+  return `${textStart(name, SHORT_NAME_LENGTH).trimEnd()}…`
 }
 
 export function mentionTrigger(trigger: string): string {

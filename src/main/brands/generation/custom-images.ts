@@ -5,6 +5,7 @@ import { customBrandTelemetryFeatures } from '#main/core/telemetry-attribution.t
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
 import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
+import { textStart } from '#shared/records.ts'
 import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
@@ -88,7 +89,7 @@ function orderReferences(
 }
 
 function customImage({ count, picture }: CustomOrder, index: number): PanelJob {
-  const title = picture.prompt.replaceAll(/\s+/g, ' ').slice(0, TITLE_MAX_CHARS)
+  const title = textStart(picture.prompt.replaceAll(/\s+/g, ' '), TITLE_MAX_CHARS)
   return {
     ...picture,
     id: randomUUID(),

@@ -10,7 +10,7 @@ import {
   sanitizeEditedRecipe,
 } from '#shared/pattern-recipes.ts'
 import { patternShotAssignments, sanitizePatternSelection } from '#shared/pattern-selection.ts'
-import { trimmedText } from '#shared/records.ts'
+import { textStart, trimmedText } from '#shared/records.ts'
 import {
   insertBrandPatterns,
   listBrandPatterns,
@@ -79,7 +79,8 @@ export function readEditedRecipe({ colors }: Brand, raw: unknown, fallbackSeed: 
 }
 
 export function patternName(given: unknown, fallback: string): string {
-  return trimmedText(given)?.slice(0, PATTERN_NAME_MAX_CHARS) ?? fallback
+  const name = trimmedText(given)
+  return name ? textStart(name, PATTERN_NAME_MAX_CHARS) : fallback
 }
 
 type PatternDraft = Omit<BrandPattern, 'id' | 'brandId' | 'generatorVersion' | 'createdAt'>
