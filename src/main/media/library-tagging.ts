@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { createSlots } from '#main/core/call-slots.ts'
 import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
 import {
@@ -62,16 +62,19 @@ function queueTagging(fileName: string, taskKey: string): Promise<boolean> {
 /** True when the model answered. Without its answer the file keeps its colours and is offered again. */
 export async function tagOne(fileName: string, taskKey: string): Promise<boolean> {
   const path = await resolveMediaFilePath(fileName)
+  const file = path.ok ? await stat(path.fullPath).catch(() => null) : null
   // An empty file only holds a name until its picture is written.
-  if (!path.ok || !(await mediaFileSizes([fileName]))[fileName]) return false
+  if (!path.ok || !file?.size) return false
   const colors = await measureColors(path.fullPath).catch(() => null)
-  if (!colors) {
-    writeMediaTags(fileName, { colors: [], subjects: [], medium: null })
-    return false
-  }
-  const seen = await askTobrin(fileName, taskKey)
-  writeMediaTags(fileName, { colors, subjects: seen?.subjects ?? null, medium: seen?.medium ?? null })
-  return seen !== null
+  const seen = colors ? await askTobrin(fileName, taskKey) : { subjects: [], medium: null }
+  // Deleted or replaced meanwhile: these are the tags of another picture.
+  if ((await stat(path.fullPath).catch(() => null))?.mtimeMs !== file.mtimeMs) return false
+  writeMediaTags(fileName, {
+    colors: colors ?? [],
+    subjects: seen?.subjects ?? null,
+    medium: seen?.medium ?? null,
+  })
+  return colors !== null && seen !== null
 }
 
 export async function measureColors(path: string): Promise<MediaColor[]> {

@@ -84,7 +84,18 @@ test('without an answer a file is offered again, an unreadable one never', async
   assert.deepEqual(await tagMediaFiles(names.slice(0, 2)), { ok: true, tagged: 1, failed: 0 })
 })
 
-async function addPicture(name: string): Promise<void> {
-  const image = sharp({ create: { width: 400, height: 400, channels: 3, background: 'red' } })
+test('a picture that is replaced while the model looks at it is asked about again', async () => {
+  await addPicture('c.png')
+  openRouter.answerOnce(DECISIONS_ROUTE, async () => {
+    await addPicture('c.png', 'blue')
+    return decisionAnswer({ medium: { choice: 'photo' } })
+  })
+  assert.deepEqual(await tagMediaFiles(['c.png']), { ok: true, tagged: 0, failed: 1 })
+  assert.deepEqual(await tagMediaFiles(['c.png']), { ok: true, tagged: 1, failed: 0 })
+  assert.deepEqual(readMediaTags().get('c.png')?.colors, ['blue'])
+})
+
+async function addPicture(name: string, background = 'red'): Promise<void> {
+  const image = sharp({ create: { width: 400, height: 400, channels: 3, background } })
   await image.png().toFile(join(getMediaDirectory(), name))
 }
