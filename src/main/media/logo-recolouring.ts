@@ -17,14 +17,14 @@ export interface RecoloredLogo {
 }
 
 /** Side by side, one recolouring would take the colours of another for the neutral drawing. */
-const turns = createSlots(1)
+export const recolouringTurns = createSlots(1)
 
 /**
  * Gives a logo other colours, always from its neutral master, so that colours never pile up. The master remembers
  * which ones it was given last.
  */
 export function recolorLogoFile(payload: unknown): Promise<RecoloredLogo> {
-  return turns.run(() => recolor(payload))
+  return recolouringTurns.run(() => recolor(payload))
 }
 
 async function recolor(payload: unknown): Promise<RecoloredLogo> {

@@ -167,6 +167,15 @@ test('a logo takes new colours from its neutral drawing, as often as the user li
     )
   }
 
+  const lastWish = recolor('brand-logo-b.svg', '#ff0000')
+  assert.deepEqual(await bridge.deleteMediaFile('brand-logo-b.svg'), { ok: true })
+  await lastWish
+  assert.deepEqual(
+    ['brand-logo-b.svg', '.svg-masters/brand-logo-b.svg'].filter((file) => existsSync(join(media, file))),
+    [],
+    'deleted for good',
+  )
+
   const refused: [fileName: string, error: string][] = [
     ['brand-logo-upload-c.svg', "The brand's own logo is kept as supplied."],
     [await saveReference(), 'Not an SVG file.'],
