@@ -79,17 +79,17 @@ export function preferredColorRoleLabel({ role, label }: PreferredColor): string
 /** The rule for every palette that comes from outside. A skipped duplicate doesn't use up its role. */
 export function sanitizeBrandColors(value: unknown): BrandColor[] {
   if (!Array.isArray(value)) return []
-  const colors: BrandColor[] = []
+  const colors = new Map<string, BrandColor>()
   const taken = new Set<BrandColorRole>()
   for (const entry of value) {
     const hex = isRecord(entry) ? normalizeBrandHex(entry['hex']) : null
-    if (!hex || colors.some((color) => color.hex === hex)) continue
+    if (!hex || colors.has(hex)) continue
     const wish = VALID_COLOR_ROLES.find((role) => role === entry.role) ?? 'additional'
     const role = taken.has(wish) ? 'additional' : wish
     if (role !== 'additional') taken.add(role)
-    colors.push({ hex, name: typeof entry.name === 'string' ? entry.name.trim() : hex, role })
+    colors.set(hex, { hex, name: typeof entry.name === 'string' ? entry.name.trim() : hex, role })
   }
-  return colors
+  return [...colors.values()]
 }
 
 export function coreBrandColors(colors: readonly BrandColor[]): BrandColor[] {
