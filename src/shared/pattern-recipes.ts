@@ -29,6 +29,7 @@ export const SHAPE_BLOB = 9
 export const PATTERN_GENERATOR_VERSION = 3
 export const PATTERN_MM_PER_UNIT = 0.5
 const MAX_PATH_CHARS = 400_000
+const INKS_MAX = 4
 const PATH_DATA = /^[MLHVCSQTAZmlhvcsqtaz0-9eE.,\s+-]+$/
 
 /** A brand's symbol as one path. */
@@ -170,7 +171,11 @@ export function sanitizePatternLogo(raw: unknown): PatternLogo | null {
 }
 
 function readInks(raw: unknown, allowed: readonly string[], background: string | null): string[] {
-  const inks = (Array.isArray(raw) ? raw : []).map((ink) => snap(ink, allowed))
-  const usable = inks.filter((hex): hex is string => hex !== null && hex !== background)
-  return [...new Set(usable)].slice(0, 4)
+  const inks = new Set<string>()
+  for (const ink of Array.isArray(raw) ? raw : []) {
+    const hex = snap(ink, allowed)
+    if (hex && hex !== background) inks.add(hex)
+    if (inks.size === INKS_MAX) break
+  }
+  return [...inks]
 }

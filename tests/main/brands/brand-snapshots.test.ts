@@ -105,3 +105,16 @@ test('whatever a pack holds is repaired or dropped', () => {
   )
   assert.throws(() => insertBrandFromSnapshot({ name: ' ' }), /^Error: Brand pack has no brand name\.$/)
 })
+
+test('long lists made to keep the studio busy for hours are read in a moment', () => {
+  const hexes = Array.from({ length: 120_000 }, (_, index) => `#${index.toString(16).padStart(6, '0')}`)
+  const before = process.cpuUsage()
+  const brand = insertBrandFromSnapshot({
+    name: 'Saffron',
+    colors: hexes.map((hex) => ({ hex })),
+    patterns: [{ id: 'one', recipe: { background: '#ffffff', colors: hexes.toReversed() } }],
+  })
+  const seconds = process.cpuUsage(before).user / 1e6
+  assert.deepEqual([brand.colors?.length, brand.patterns[0]?.recipe.colors.length], [120_000, 4])
+  assert.ok(seconds < 5, `${seconds} s`)
+})
