@@ -39,11 +39,10 @@ export function removeFavorite(fileName: string): void {
 }
 
 /**
- * Forgets the favourites whose files are gone from the current folder. Those marked in another folder are
+ * Forgets the favourites whose files are gone from the folder that was looked into. Those marked in another one are
  * kept: after a change of folder their files may still be on the way.
  */
-export function pruneFavorites(isPresent: (fileName: string) => boolean): void {
-  const folder = getMediaDirectory()
+export function pruneFavorites(folder: string, isPresent: (fileName: string) => boolean): void {
   const favorites = getDatabase().prepare('SELECT file_name, media_directory FROM favorites').all()
   const follow = getDatabase().prepare('UPDATE favorites SET media_directory = ? WHERE file_name = ?')
   inTransaction(() => {

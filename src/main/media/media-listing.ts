@@ -27,9 +27,10 @@ const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-ed
 /** Reads the folder afresh: there is no index that could miss a file. */
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
   try {
-    const folder = await reachFolder(getMediaDirectory(), { create: true })
+    const directory = getMediaDirectory()
+    const folder = await reachFolder(directory, { create: true })
     const present = await readMediaFileNames(folder)
-    if (payload?.favoritesOnly) pruneFavorites((name) => present.has(name))
+    if (payload?.favoritesOnly) pruneFavorites(directory, (name) => present.has(name))
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
     const tags = readMediaTags()
 

@@ -119,7 +119,9 @@ test('favourites keep their order and survive a change of folder', async () => {
   assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'b.png'])
   assert.equal(isFavorite('gone.png'), false)
 
+  const begunBefore = names({ favoritesOnly: true })
   setMediaDirectory(join(studio.userData, 'second'))
+  await begunBefore
   assert.deepEqual(await names({ favoritesOnly: true }), [])
   setMediaDirectory('')
   assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'b.png'])

@@ -9,7 +9,7 @@ import {
   pruneFavorites,
   setFavorite,
 } from '#main/media/favorites.ts'
-import { setMediaDirectory } from '#main/media/media-folder.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { deleteMediaTags, migrateMediaTags, readMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
@@ -47,13 +47,12 @@ test('a favourite is given up when its file leaves the folder, not when the fold
   setFavorite('kept.png', true)
   assert.deepEqual(listFavoriteFileNames(), names.toReversed(), 'marking again keeps the place')
 
-  pruneFavorites((name) => name !== 'deleted.png')
+  pruneFavorites(getMediaDirectory(), (name) => name !== 'deleted.png')
   assert.equal(isFavorite('deleted.png'), false)
 
-  setMediaDirectory('/another/folder')
-  pruneFavorites((name) => name === 'moved.png')
+  pruneFavorites('/another/folder', (name) => name === 'moved.png')
   assert.deepEqual(listFavoriteFileNames(), ['late.png', 'moved.png', 'kept.png'])
 
-  pruneFavorites(() => false)
+  pruneFavorites('/another/folder', () => false)
   assert.deepEqual(listFavoriteFileNames(), ['late.png', 'kept.png'], 'the moved file is now gone from here')
 })
