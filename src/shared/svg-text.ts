@@ -3,7 +3,8 @@
 /** Longer texts are neither rewritten nor read. */
 export const MAX_LOGO_SVG_LENGTH = 2_097_152
 
-const ROOT_TAG = /<svg\b[^<>]*>/i
+/** A quoted value may hold a `>`. */
+const ROOT_TAG = /<svg\b(?:[^<>"']|"[^<"]*"|'[^<']*')*>/i
 const ATTRIBUTE_VALUE = String.raw`\s*=\s*(?:"([^"]*)"|'([^']*)')`
 
 export interface SvgViewBox {

@@ -107,6 +107,7 @@ test('view boxes are read, written and derived from the size', () => {
   const cases: [string, number[] | null][] = [
     ['viewBox="0 0 100 50"', [0, 0, 100, 50]],
     ["viewbox = ' -1,2 ,3.5,4 '", [-1, 2, 3.5, 4]],
+    ['aria-label="A > B" viewBox="0 0 4 4"', [0, 0, 4, 4]],
     ['viewBox="0 0 100"', null],
     ['viewBox="0 0 0 50"', null],
   ]
