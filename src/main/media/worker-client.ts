@@ -5,7 +5,7 @@ import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { checkModelObtainable, ensureModel, modelPath, type ModelKey } from './model-files.ts'
-import { createWorkerProcess } from './worker-process.ts'
+import { createWorkerProcess, STOPPED } from './worker-process.ts'
 
 const QUALITY: Record<CutoutQuality, { model: ModelKey; refine: boolean }> = {
   fast: { model: 'lite', refine: false },
@@ -24,8 +24,19 @@ export interface UpscaleResult {
   format: EncodedFormat
 }
 
-/** `stopWorker` is for the end of the application. */
-export const { getWorker, request, requestWithRetry, stop: stopWorker } = createWorkerProcess()
+const { getWorker, request, requestWithRetry, stop } = createWorkerProcess()
+export { getWorker, request, requestWithRetry }
+
+const stopped = Promise.withResolvers<never>()
+stopped.promise.catch(() => {
+  // Usually no job is waiting.
+})
+
+/** For the end of the application: every job fails at once, so that a paid image among them can still be kept. */
+export function stopWorker(): void {
+  stop()
+  stopped.reject(new Error(STOPPED))
+}
 
 let lastJob: Promise<unknown> = Promise.resolve()
 
@@ -68,7 +79,7 @@ export async function removeBackgroundFromPath(
 ): Promise<CutoutResult> {
   const startedAt = performance.now()
   try {
-    await ensureModel(QUALITY[quality].model)
+    await waitForModel(QUALITY[quality].model)
     const answer = await dispatch(sourcePath, autoCrop, quality, keyColor)
     if (!answer.ok) return { ok: false, error: answer.error }
     const { png, width, height } = answer
@@ -98,7 +109,7 @@ export function dispatch(
 /** Enlarges any image file when its turn comes. */
 export function upscaleImage(sourcePath: string, scale: UpscaleScale): Promise<UpscaleResult> {
   return enqueue(async () => {
-    await ensureModel('upscale')
+    await waitForModel('upscale')
     const answer = await requestWithRetry({
       type: 'upscale',
       modelPath: modelPath('upscale'),
@@ -109,4 +120,9 @@ export function upscaleImage(sourcePath: string, scale: UpscaleScale): Promise<U
     const { png, width, height, format = 'png' } = answer
     return { data: Buffer.from(png), width, height, format }
   })
+}
+
+/** Its first download can take minutes. */
+async function waitForModel(key: ModelKey): Promise<void> {
+  await Promise.race([ensureModel(key), stopped.promise])
 }

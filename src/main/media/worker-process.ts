@@ -17,7 +17,7 @@ const WORKER_TIMEOUT_MS = { run: 30 * MINUTE_MS, upscale: 120 * MINUTE_MS }
 export const WORKER_LIMITS = { idleMs: WORKER_IDLE_MS, timeoutMs: WORKER_TIMEOUT_MS }
 
 const OPERATIONS = { run: 'Background removal', upscale: 'Upscaling' }
-const STOPPED = 'Background removal worker stopped.'
+export const STOPPED = 'Background removal worker stopped.'
 
 const PROGRAM = new URL(
   import.meta.url.endsWith('.ts') ? '../../worker/worker.ts' : './worker.js',

@@ -9,6 +9,7 @@ import { resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media
 import { enqueue, removeBackground, stopWorker, upscaleImage } from '#main/media/worker-client.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { openTestStudio } from '../../support/studio.ts'
+import { until } from '../../support/until.ts'
 
 const studio = openTestStudio()
 // A temporary folder of its own: other tests leave and remove files in the common one.
@@ -88,4 +89,13 @@ test('an image that should be transparent already is cropped, cut out after all,
   for (const [image, message] of refused) {
     await assert.rejects(finishNativeTransparent(await image.png().toBuffer()), { message })
   }
+})
+
+test('the end of the application ends a job that waits for its model, and those behind it', async () => {
+  hub.hold('GET /matting.onnx')
+  const cutouts = [1, 2].map(() => removeBackground('house.jpg', false, 'hair'))
+  await until(() => hub.requestsTo('GET /matting.onnx').length > 0)
+  stopWorker()
+  const stopped = { ok: false, error: 'Background removal worker stopped.' }
+  assert.deepEqual(await Promise.all(cutouts), [stopped, stopped])
 })
