@@ -54,9 +54,15 @@ export async function removeBackground(
   quality: CutoutQuality,
   keyed = false,
 ): Promise<CutoutResult> {
-  const source = await resolveMediaFilePath(fileName)
-  if (!source.ok) return { ok: false, error: 'Invalid file name.' }
-  return enqueueRemoval(source.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
+  const invalid: CutoutResult = { ok: false, error: 'Invalid file name.' }
+  const source = resolveMediaFilePath(fileName)
+  // It queues at once: while its file is looked up, a later job of an hour could get ahead.
+  const cutout = enqueue(async () => {
+    const found = await source
+    if (!found.ok) return invalid
+    return removeBackgroundFromPath(found.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
+  })
+  return (await source).ok ? cutout : invalid
 }
 
 /** Cuts out any image file when its turn comes. Never rejects. */

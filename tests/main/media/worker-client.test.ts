@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { globSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { after, test } from 'node:test'
+import { setImmediate } from 'node:timers/promises'
 import sharp, { type Sharp } from 'sharp'
 import { migrateAppSettings } from '#main/core/settings.ts'
 import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/generated-transparency.ts'
@@ -60,6 +61,17 @@ test('a job that fails does not hold up the next', async () => {
   await assert.rejects(failing, /broken/)
   await next
   assert.deepEqual(order, ['first', 'second'])
+})
+
+test('a cut-out comes before what is asked for after it', async () => {
+  const order: string[] = []
+  const cutout = removeBackground('house.jpg', false, 'fast').then(() => order.push('cut-out'))
+  const next = enqueue(async () => {
+    await setImmediate()
+    order.push('next')
+  })
+  await Promise.all([cutout, next])
+  assert.deepEqual(order, ['cut-out', 'next'])
 })
 
 test('a generated image loses its key colour, and nothing stays behind', async () => {
