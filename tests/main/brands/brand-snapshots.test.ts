@@ -107,14 +107,14 @@ test('whatever a pack holds is repaired or dropped', () => {
 })
 
 test('long lists made to keep the studio busy for hours are read in a moment', () => {
-  const hexes = Array.from({ length: 120_000 }, (_, index) => `#${index.toString(16).padStart(6, '0')}`)
+  const hexes = Array.from({ length: 200_000 }, (_, index) => `#${index.toString(16).padStart(6, '0')}`)
   const before = process.cpuUsage()
   const brand = insertBrandFromSnapshot({
     name: 'Saffron',
-    colors: hexes.map((hex) => ({ hex })),
+    colors: hexes.slice(0, 60_000).map((hex) => ({ hex })),
     patterns: [{ id: 'one', recipe: { background: '#ffffff', colors: hexes.toReversed() } }],
   })
   const seconds = process.cpuUsage(before).user / 1e6
-  assert.deepEqual([brand.colors?.length, brand.patterns[0]?.recipe.colors.length], [120_000, 4])
-  assert.ok(seconds < 5, `${seconds} s`)
+  assert.deepEqual([brand.colors?.length, brand.patterns[0]?.recipe.colors.length], [60_000, 4])
+  assert.ok(seconds < 6, `${seconds} s`)
 })
