@@ -30,7 +30,8 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const directory = getMediaDirectory()
     const folder = await reachFolder(directory, { create: true })
     const present = await readMediaFileNames(folder)
-    if (payload?.favoritesOnly) pruneFavorites(directory, (name) => present.has(name))
+    // A folder without any picture has rather been moved away by hand, and may come back, than been emptied.
+    if (payload?.favoritesOnly && present.size > 0) pruneFavorites(directory, (name) => present.has(name))
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
     const tags = readMediaTags()
 

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import type { MediaListPayload } from '#bridge/media.ts'
@@ -125,6 +125,17 @@ test('favourites keep their order and survive a change of folder', async () => {
   assert.deepEqual(await names({ favoritesOnly: true }), [])
   setMediaDirectory('')
   assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'b.png'])
+})
+
+test('favourites are back when a folder that was moved away by hand is back', async () => {
+  addFiles('a.png')
+  setFavorite('a.png', true)
+  const elsewhere = join(studio.userData, 'elsewhere')
+  renameSync(getMediaDirectory(), elsewhere)
+  assert.deepEqual(await names({ favoritesOnly: true }), [])
+  rmSync(getMediaDirectory(), { recursive: true })
+  renameSync(elsewhere, getMediaDirectory())
+  assert.deepEqual(await names({ favoritesOnly: true }), ['a.png'])
 })
 
 async function list(payload?: MediaListPayload) {
