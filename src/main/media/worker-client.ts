@@ -3,7 +3,7 @@ import type { CutoutQuality } from '#shared/cutout-recipe.ts'
 import { KEY_COLOR } from '#shared/key-colors.ts'
 import type { UpscaleScale } from '#shared/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
-import { resolveMediaFilePath } from './media-folder.ts'
+import { findMediaFile } from './media-folder.ts'
 import { checkModelObtainable, ensureModel, modelPath, type ModelKey } from './model-files.ts'
 import { createWorkerProcess, STOPPED } from './worker-process.ts'
 
@@ -54,15 +54,11 @@ export async function removeBackground(
   quality: CutoutQuality,
   keyed = false,
 ): Promise<CutoutResult> {
-  const invalid: CutoutResult = { ok: false, error: 'Invalid file name.' }
-  const source = resolveMediaFilePath(fileName)
-  // It queues at once: while its file is looked up, a later job of an hour could get ahead.
-  const cutout = enqueue(async () => {
-    const found = await source
-    if (!found.ok) return invalid
-    return removeBackgroundFromPath(found.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
-  })
-  return (await source).ok ? cutout : invalid
+  // It queues at once: while it waited for its file, a later job of an hour could get ahead.
+  const source = findMediaFile(fileName)
+  if (!source.ok) return { ok: false, error: 'Invalid file name.' }
+  if (!source.fullPath) return { ok: false, error: 'Source image not found.' }
+  return enqueueRemoval(source.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
 }
 
 /** Cuts out any image file when its turn comes. Never rejects. */
