@@ -1,5 +1,4 @@
 import { getAdminModelById } from '#main/core/admin-models.ts'
-import { inTransaction } from '#main/core/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
 import { aspectForSlot } from '#shared/mood-slots.ts'
@@ -63,21 +62,17 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   }
   requireApiKey()
   return launchBrandGeneration(brandId, {
-    run: () => redoMoodImages(brand, images),
+    run: async () => {
+      await redoMoodImages(brand, images)
+      finalizeLaunchedBrandStatus(brandId)
+    },
     logScope: '[brand-generate:regen]',
     fallbackError: 'Failed to redo images.',
   })
 }
 
-/**
- * Draws the given pictures of the board again, with their own settings, and settles the brand's status. What `settle`
- * writes is stored together with that.
- */
-export async function redoMoodImages(
-  { id }: Brand,
-  images: readonly MoodImage[],
-  settle: () => void = () => {},
-): Promise<void> {
+/** Draws the given pictures of the board again, with their own settings. */
+export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]): Promise<void> {
   const ordered = getBrand(id)
   if (!ordered) return
   const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
@@ -92,10 +87,6 @@ export async function redoMoodImages(
   setBrandStatus(id, 'images_pending')
   const order = { id, name: brand.name, styleLayer }
   await Promise.all(panels.map((panel) => runPanel(order, panel)))
-  inTransaction(() => {
-    finalizeLaunchedBrandStatus(id)
-    settle()
-  })
 }
 
 /** What the redo of one picture costs in cents; null when that isn't known. */

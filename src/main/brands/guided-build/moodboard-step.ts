@@ -31,23 +31,22 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         illustrationSystem: batch.illustrationSystem,
       })
       await runPanelJobs(brand, batch.jobs, batch.renderingStyleLayer)
-      // Together: no exit in between shall leave a finished brand with a build at work.
-      inTransaction(() => {
-        finalizeLaunchedBrandStatus(id)
-        settleBuild(id)
-      })
+      settleBuild(id)
     },
   })
 }
 
-/** The build ends as its board did. */
+/** The build ends as its board did, together: no exit in between shall leave a finished brand with a build at work. */
 export function settleBuild(id: string): void {
-  const brand = getBrand(id)
-  const state = guidedState(brand)
-  if (!brand || !state) return
-  const failed = brand.status === 'error'
-  setBrandBuildState(
-    id,
-    failed ? withBuildStage(state, 'error', brand.generationError) : withBuildStage(state, 'complete'),
-  )
+  inTransaction(() => {
+    finalizeLaunchedBrandStatus(id)
+    const brand = getBrand(id)
+    const state = guidedState(brand)
+    if (!brand || !state) return
+    const failed = brand.status === 'error'
+    setBrandBuildState(
+      id,
+      failed ? withBuildStage(state, 'error', brand.generationError) : withBuildStage(state, 'complete'),
+    )
+  })
 }

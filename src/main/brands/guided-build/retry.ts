@@ -40,7 +40,8 @@ function redrawFailedImages(id: string): Promise<void> {
     run: async ({ brand }) => {
       requireApiKey()
       const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
-      await redoMoodImages(brand, failed, () => settleBuild(id))
+      await redoMoodImages(brand, failed)
+      settleBuild(id)
     },
   })
 }
