@@ -4,7 +4,7 @@ import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brand-text.ts'
 import type { Brand } from '#shared/brands.ts'
-import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import { getBrand } from './brand-store.ts'
 import { brandRecipeTitle } from './recipe-title.ts'
 
@@ -83,7 +83,7 @@ async function analyze(fileName: string, brand: Brand): Promise<void> {
   const text = clipText(textOrEmpty(description), BRAND_TEXT_MAX_CHARS)
   if (!text) throw new Error('The analysis returned no description.')
   writeProductAnalysis(fileName, {
-    name: (trimmedText(name) ?? '').slice(0, PRODUCT_NAME_MAX_CHARS),
+    name: textStart(trimmedText(name) ?? '', PRODUCT_NAME_MAX_CHARS),
     description: text,
     modelId,
     version: PRODUCT_ANALYSIS_VERSION,

@@ -1,6 +1,6 @@
 import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { BoardSlot } from '#shared/brand-plan.ts'
-import { isRecord, oneOf, textOrEmpty } from '#shared/records.ts'
+import { isRecord, oneOf, textOrEmpty, textStart } from '#shared/records.ts'
 import {
   type DepartmentDirection,
   type DirectionRun,
@@ -88,7 +88,7 @@ function readDirection(
   return {
     slot,
     type,
-    title: textOrEmpty(item['title']).trim().slice(0, TITLE_MAX_CHARS) || type,
+    title: textStart(textOrEmpty(item['title']).trim(), TITLE_MAX_CHARS) || type,
     prompt: finishPrompt(
       lockPromptHexes(textOrEmpty(item['prompt']).trim(), brand.colors),
       slot.kind === 'clean' ? CLEAN_TAIL : CASE_STUDY_TAIL,
