@@ -78,8 +78,7 @@ export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedP
   })
 }
 
-/** Closing the dialog is no error, but nothing was exported either. */
-/** Pages know a cancelled export of media by its text alone. */
+/** Closing the dialog is no error, but nothing was exported either. Pages know it by this text alone. */
 const CANCELED: IpcFailure = { ok: false, error: 'Canceled.' }
 
 function exporting<Payload extends object>(
