@@ -33,26 +33,24 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
 }
 
 async function runTask(id: string, { run, logScope, fallbackError }: BrandTask): Promise<void> {
-  let failure: string | null = null
   change(activeBrandGenerations, id, 1)
   try {
     await run()
   } catch (error) {
-    failure = errorMessage(error, fallbackError, logScope)
-    console.error(logScope, id, failure)
-    failLaunchedBrandGeneration(id, failure)
+    const message = errorMessage(error, fallbackError, logScope)
+    console.error(logScope, id, message)
+    failLaunchedBrandGeneration(id, message)
   } finally {
     change(activeBrandGenerations, id, -1)
   }
-  settleLeftBrand(id, failure)
+  settleLeftBrand(id)
 }
 
-/** Tasks that end at the same moment, such as when all wait for one answer, take each other for the last one. */
-function settleLeftBrand(id: string, failure: string | null): void {
+/** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
+function settleLeftBrand(id: string): void {
   const brand = getBrand(id)
-  if (!brand || count(activeBrandGenerations, id) > 0 || !BUSY_STATUSES.includes(brand.status)) return
-  if (failure === null) finalizeBrandStatus(id)
-  else setBrandStatus(id, 'error', failure)
+  const isLeft = brand && count(activeBrandGenerations, id) === 0 && BUSY_STATUSES.includes(brand.status)
+  if (isLeft) finalizeBrandStatus(id)
 }
 
 export function isBrandGenerationActive(id: string): boolean {
