@@ -5,7 +5,7 @@ type Page = () => Promise<Component>
 
 interface Screen {
   path: string
-  /** The component's file in `pages`. The screen exists from the moment that file does. */
+  /** The component's file, in whichever room it lies. The screen exists from the moment that file does. */
   page: string
   /** A screen without layout fills the window alone. */
   layout?: 'none'
@@ -30,7 +30,7 @@ const SCREENS = {
 
 export type ScreenName = keyof typeof SCREENS
 
-const pages = import.meta.glob<Component>('./pages/*Page.vue', { import: 'default' })
+const pages = import.meta.glob<Component>(['./*/*Page.vue', '!./dev/*'], { import: 'default' })
 
 /** Ask this before showing anything that leads to a screen: some are still to be built. */
 export function screenExists(name: ScreenName): boolean {
@@ -69,15 +69,15 @@ function routesOf(belongs: (screen: Screen) => boolean): RouteRecordRaw[] {
 }
 
 function findPage(name: string): Page | undefined {
-  return pages[`./pages/${name}.vue`]
+  return Object.entries(pages).find(([file]) => file.endsWith(`/${name}.vue`))?.[1]
 }
 
-/** `/dev/<name>` shows `pages/dev/<Name>Page.vue`, in development builds and in those of the tests. */
+/** `/dev/<name>` shows `dev/<Name>Page.vue`, in development builds and in those of the tests. */
 function developmentRoutes(): RouteRecordRaw[] {
   if (!import.meta.env.DEV && import.meta.env.MODE !== 'test') return []
-  const developmentPages = import.meta.glob<Component>('./pages/dev/*Page.vue', { import: 'default' })
+  const developmentPages = import.meta.glob<Component>('./dev/*Page.vue', { import: 'default' })
   return Object.entries(developmentPages).map(([file, component]) => {
-    const name = file.slice('./pages/dev/'.length, -'Page.vue'.length).toLowerCase()
+    const name = file.slice('./dev/'.length, -'Page.vue'.length).toLowerCase()
     return { path: `/dev/${name}`, component }
   })
 }
