@@ -83,7 +83,7 @@ test('a dismissed message stays away, and one about this version never shows', a
 })
 
 test("the user's click on the sidebar outlives a late answer of the settings", async () => {
-  const { useSidebarCollapsed } = await import('../../src/interface/composables/use-sidebar-collapsed.ts')
+  const { useSidebarCollapsed } = await import('#interface/base/use-sidebar-collapsed.ts')
   settings.set('sidebar.collapsed', '1')
   const { collapsed, setCollapsed } = useSidebarCollapsed()
   setCollapsed(false)

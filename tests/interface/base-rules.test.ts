@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { clampWidth, dragWidth } from '../../src/interface/components/base/drawer-width.ts'
-import { formatBytes } from '../../src/interface/composables/format-bytes.ts'
+import { clampWidth, dragWidth } from '#interface/base/drawer-width.ts'
+import { formatBytes } from '#interface/base/format-bytes.ts'
 
 test('a drawer keeps within its bounds, however far it is dragged', () => {
   const bounds = { min: 30, max: 80 }

@@ -1,4 +1,4 @@
-import { FONT_STYLESHEETS_URL } from '../outside-links.ts'
+import { FONT_STYLESHEETS_URL } from '#interface/base/outside-links.ts'
 
 const PREVIEWS_PER_SHEET = 24
 

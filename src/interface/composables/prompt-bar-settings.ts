@@ -4,7 +4,7 @@ import {
   type ImageResolution,
   isImageResolution,
 } from '#shared/generation-rules.ts'
-import { readStored, store } from '../stores/kept-twice.ts'
+import { readStored, store } from '#interface/base/kept-twice.ts'
 import { DEFAULT_RESOLUTION } from './prompt-capabilities.ts'
 
 const STORAGE_KEY = 'vellumtide.promptBar.v1'

@@ -3,7 +3,7 @@ import { ref, watch } from 'vue'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useActiveGenerationCount } from '../stores/active-generations.ts'
-import type { NoticeOptions } from './use-notify.ts'
+import type { NoticeOptions } from '#interface/base/use-notify.ts'
 
 const NOTICE_ID = 'app-update'
 

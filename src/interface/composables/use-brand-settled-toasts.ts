@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 const SETTLED_TOAST_MEMORY = 50
 

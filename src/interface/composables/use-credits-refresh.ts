@@ -2,8 +2,8 @@ import { useToast } from '@nuxt/ui/composables'
 import { computed, ref } from 'vue'
 import { translate } from '../messages.ts'
 import { useCredits, type CreditsState } from '../stores/credits.ts'
-import { formatNumber } from './format-number.ts'
-import { useNotify } from './use-notify.ts'
+import { formatNumber } from '#interface/base/format-number.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** Reads the balance because the user asked for it, and tells what came of it. */
 export function useCreditsRefresh() {

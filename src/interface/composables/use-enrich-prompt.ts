@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { EnrichPromptOptions, ImageAttachment } from '#bridge/openrouter.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** Has a language model make a full brief of a short prompt. */
 export function useEnrichPrompt() {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { translate } from '../messages.ts'
 import { useMediaFiles } from './use-media-files.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** Lets the user choose another folder for the images. */
 export function useFolderChoice() {

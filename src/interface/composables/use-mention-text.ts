@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { createEditHistory } from './edit-history.ts'
+import { createEditHistory } from '#interface/base/edit-history.ts'
 import { itemToken, type MentionItem, type MentionKind, selectedToken } from './mention-kinds.ts'
 import {
   findTokenRanges,

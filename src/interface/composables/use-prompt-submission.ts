@@ -10,7 +10,7 @@ import {
   type PromptInputs,
 } from './prompt-submission.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 import type { PromptBox, PromptBoxPlace } from './use-prompt-box.ts'
 
 /** Keeps a double click from paying twice. */

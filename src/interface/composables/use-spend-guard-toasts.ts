@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { optionalBridge } from '../bridge.ts'
 import { messageExists, translate } from '../messages.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** Tells of refused paid calls that no screen answers for: those of assistants, and calls that must wait. */
 export function useSpendGuardToasts(): void {

@@ -1,7 +1,7 @@
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { MAX_UPLOAD_BYTES } from '#shared/generation-rules.ts'
 import { translate } from '../messages.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** Uploads that come several at a time. Call it while a component is set up. */
 export function useUploads() {

@@ -3,7 +3,7 @@ import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { screenExists } from '../routes.ts'
 import { driveErrorMessage } from '../stores/drive-errors.ts'
-import { useNotify } from './use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 
 /** The user caused these; the file's icon says enough. */
 const SILENT_CODES = ['file_missing', 'disconnected']

@@ -3,7 +3,7 @@ import type { DriveItemStatus, DriveStatus, DriveStatusEvent } from '#bridge/dri
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { DRIVE_STATUS_BATCH_MAX } from '#shared/drive-sync.ts'
 import { bridge, optionalBridge } from '../bridge.ts'
-import { useNotify } from '../composables/use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'
 import { driveErrorMessage } from './drive-errors.ts'
 

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { readSetting, readStored, store, writeSetting } from './kept-twice.ts'
+import { readSetting, readStored, store, writeSetting } from '#interface/base/kept-twice.ts'
 
 export interface OnboardingState {
   /** From 1 to `ONBOARDING_TOTAL_STEPS`: welcome, media folder, path, then key or contact. */

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { TelemetryConsent } from '#bridge/telemetry.ts'
 import { optionalBridge } from '../bridge.ts'
-import { useNotify } from '../composables/use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'
 
 /** Null while the user hasn't answered. */

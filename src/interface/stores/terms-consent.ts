@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { readSetting, readStored, store, writeSetting } from './kept-twice.ts'
+import { readSetting, readStored, store, writeSetting } from '#interface/base/kept-twice.ts'
 
 /** Everybody who accepted another version is asked again. */
 export const TERMS_VERSION = '1.1'

@@ -1,7 +1,7 @@
 import { computed, reactive, type ComputedRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { TUTORIALS, type TutorialId } from '../components/tutorial/tutorials.ts'
-import { readSetting, readStored, store, writeSetting } from './kept-twice.ts'
+import { readSetting, readStored, store, writeSetting } from '#interface/base/kept-twice.ts'
 
 interface Tour {
   /** Finished or skipped: it never starts by itself again. */

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { useOpenRouterKeys } from '#interface/composables/use-open-router-keys.ts'
-import { failureText } from '#interface/composables/use-notify.ts'
+import { failureText } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import { useCredits } from '#interface/stores/credits.ts'
 

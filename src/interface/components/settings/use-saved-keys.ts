@@ -1,7 +1,7 @@
 import { onMounted, ref, shallowRef } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
-import { useNotify } from '#interface/composables/use-notify.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
 import { useOpenRouterKeys } from '#interface/composables/use-open-router-keys.ts'
 import { translate, type MessageKey } from '#interface/messages.ts'
 import { useCredits } from '#interface/stores/credits.ts'
