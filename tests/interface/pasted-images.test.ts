@@ -13,7 +13,7 @@ class FakeElement {
   }
 }
 Object.defineProperty(globalThis, 'HTMLElement', { value: FakeElement })
-const { pastedImageFiles } = await import('../../src/interface/composables/pasted-images.ts')
+const { pastedImageFiles } = await import('#interface/media/pasted-images.ts')
 
 test('a screen takes a pasted image only where no dialog and no text field wants the paste', () => {
   const page = new FakeElement('main')

@@ -1,6 +1,6 @@
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { textStart } from '#shared/records.ts'
-import { mediaThumbUrl } from './media-urls.ts'
+import { mediaThumbUrl } from '#interface/media/media-urls.ts'
 
 /** One image as the interface shows it: a tile of the feed, and what the image detail drawer opens. */
 export interface FeedBlock {

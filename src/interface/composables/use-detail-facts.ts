@@ -3,7 +3,7 @@ import { bridge } from '../bridge.ts'
 import { type FeedBlock, feedGenerationOf, type FeedGeneration } from './feed-blocks.ts'
 import { useModelNames } from './model-names.ts'
 import { useImageDetailDrawer } from './use-image-detail-drawer.ts'
-import { useMediaFiles } from './use-media-files.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
 
 interface ImageInfo {
   width: number | null

@@ -4,7 +4,7 @@ import type { MediaListPage } from '#bridge/media.ts'
 import type { MediaColor, MediaTagFilter } from '#shared/media-tags.ts'
 import { translate } from '../messages.ts'
 import type { TagKey, TagValue } from './library-tag-labels.ts'
-import { useMediaFiles } from './use-media-files.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
 
 /** Names in one tagging request: small enough for the progress to move and for a stop to be quick. */
 const TAG_RUN_CHUNK = 6

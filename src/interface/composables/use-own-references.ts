@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
-import { useMediaFiles } from './use-media-files.ts'
-import { useUploads } from './use-uploads.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import { useUploads } from '#interface/media/use-uploads.ts'
 
 /** The images that the user adds to a prompt. More than fit are never added, but those that are there stay. */
 export function useOwnReferences(room: () => number, references: Ref<string[]>) {

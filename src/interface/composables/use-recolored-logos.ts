@@ -11,7 +11,7 @@ import {
 } from '#shared/logo-svg.ts'
 import { optionalBridge } from '../bridge.ts'
 import { logoSvgDataUrl } from './brand-logo-display.ts'
-import { mediaUrl } from './media-urls.ts'
+import { mediaUrl } from '#interface/media/media-urls.ts'
 
 interface LogoMaster {
   /** Black on white, whatever colours the logo has now. */

@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, ref } from 'vue'
-import { acceptsImageDrop, imageFilesFrom, readImageDragName } from './image-drag.ts'
-import { pastedImageFiles } from './pasted-images.ts'
+import { acceptsImageDrop, imageFilesFrom, readImageDragName } from '#interface/media/image-drag.ts'
+import { pastedImageFiles } from '#interface/media/pasted-images.ts'
 import type { PromptBox } from './use-prompt-box.ts'
 
 /** Takes images dropped on the box or pasted anywhere in the window, as long as there is room for them. */

@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
-import { useMediaFiles } from './use-media-files.ts'
-import { useUploads } from './use-uploads.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import { useUploads } from '#interface/media/use-uploads.ts'
 
 /** The image of a logo and the drawing that belongs to it. */
 export interface LogoMetadata {
