@@ -40,8 +40,8 @@ test('a version is newer by its numbers alone', async () => {
 })
 
 test('the balance fills its ring, and a pause hides it', async () => {
-  const { useCredits } = await import('../../src/interface/stores/credits.ts')
-  const { useGenerationKillSwitch } = await import('../../src/interface/stores/generation-pause.ts')
+  const { useCredits } = await import('#interface/account/credits.ts')
+  const { useGenerationKillSwitch } = await import('#interface/account/generation-pause.ts')
   answers['getGenerationPaused'] = { ok: true, paused: false }
   const { credits, remainingRatio, refresh } = useCredits()
 

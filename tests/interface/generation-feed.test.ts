@@ -37,7 +37,7 @@ const appBridge = {
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
 const { forgetDeletedImage, useGenerationFeed } =
   await import('../../src/interface/composables/use-generation-feed.ts')
-const { useGenerationKillSwitch } = await import('../../src/interface/stores/generation-pause.ts')
+const { useGenerationKillSwitch } = await import('#interface/account/generation-pause.ts')
 
 const batch: PromptSubmit = {
   prompt: 'A hill',

@@ -6,7 +6,7 @@ import {
 } from '#shared/spend-limits.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { isInvalidKeyError } from '#interface/composables/use-open-router-keys.ts'
+import { isInvalidKeyError } from '#interface/account/use-open-router-keys.ts'
 
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>

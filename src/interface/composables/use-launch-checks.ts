@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { useAdminMessage } from '../stores/admin-messages.ts'
-import { useAdminModels } from '../stores/admin-models.ts'
+import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useAppVersion } from '../stores/app-versions.ts'
-import { useCredits } from '../stores/credits.ts'
+import { useCredits } from '#interface/account/credits.ts'
 
 const ran = ref(false)
 const running = ref(false)

@@ -1,7 +1,7 @@
 import { computed, onMounted, ref, shallowRef, watch } from 'vue'
 import type { AdminModel } from '#shared/admin-models.ts'
 import { nearestAspectRatio, supportedAspectIds } from '#shared/aspect-ratios.ts'
-import { useAdminModels } from '../stores/admin-models.ts'
+import { useAdminModels } from '#interface/account/admin-models.ts'
 import { PROMPT_RATIOS, type PromptBarSettings } from './prompt-bar-settings.ts'
 
 /** As any box has seen it last, so that the next one opens with it. */

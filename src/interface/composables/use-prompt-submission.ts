@@ -2,7 +2,7 @@ import { computed, onUnmounted, ref } from 'vue'
 import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useCredits } from '../stores/credits.ts'
+import { useCredits } from '#interface/account/credits.ts'
 import {
   type BrandLook,
   buildPromptSubmits,

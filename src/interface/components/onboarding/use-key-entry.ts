@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
-import { useOpenRouterKeys } from '#interface/composables/use-open-router-keys.ts'
+import { useOpenRouterKeys } from '#interface/account/use-open-router-keys.ts'
 import { failureText } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
-import { useCredits } from '#interface/stores/credits.ts'
+import { useCredits } from '#interface/account/credits.ts'
 
 /** Typing in the first key and having it checked. `onSaved` is called once the balance is known too. */
 export function useKeyEntry(onSaved: () => void) {

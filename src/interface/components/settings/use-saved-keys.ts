@@ -2,9 +2,9 @@ import { onMounted, ref, shallowRef } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
-import { useOpenRouterKeys } from '#interface/composables/use-open-router-keys.ts'
+import { useOpenRouterKeys } from '#interface/account/use-open-router-keys.ts'
 import { translate, type MessageKey } from '#interface/messages.ts'
-import { useCredits } from '#interface/stores/credits.ts'
+import { useCredits } from '#interface/account/credits.ts'
 
 /** The stored keys, and what can be done with them. Each change also brings the balance up to date. */
 export function useSavedKeys() {

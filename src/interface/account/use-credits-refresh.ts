@@ -1,7 +1,7 @@
 import { useToast } from '@nuxt/ui/composables'
 import { computed, ref } from 'vue'
 import { translate } from '../messages.ts'
-import { useCredits, type CreditsState } from '../stores/credits.ts'
+import { useCredits, type CreditsState } from './credits.ts'
 import { formatNumber } from '#interface/base/format-number.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 

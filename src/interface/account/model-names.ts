@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { useAdminModels } from '../stores/admin-models.ts'
+import { useAdminModels } from './admin-models.ts'
 
 const modelNames = shallowRef<ReadonlyMap<string, string>>(new Map())
 
