@@ -27,7 +27,7 @@ const afterAnswers = () =>
   })
 
 test('a version is newer by its numbers alone', async () => {
-  const { isNewerVersion } = await import('../../src/interface/stores/app-versions.ts')
+  const { isNewerVersion } = await import('#interface/maker/app-versions.ts')
   const cases: [candidate: string, base: string, newer: boolean][] = [
     ['v1.10.0', '1.9.9', true],
     ['1.2', '1.2.0', false],
@@ -65,7 +65,7 @@ test('the balance fills its ring, and a pause hides it', async () => {
 })
 
 test('a dismissed message stays away, and one about this version never shows', async () => {
-  const { useAdminMessage } = await import('../../src/interface/stores/admin-messages.ts')
+  const { useAdminMessage } = await import('#interface/maker/admin-messages.ts')
   answers['getAppVersion'] = { ok: true, version: '1.0.0' }
   settings.set('messages.dismissedId', '6')
   const { visible, refresh, dismiss } = useAdminMessage()

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { useAdminMessage } from '../stores/admin-messages.ts'
+import { useAdminMessage } from '#interface/maker/admin-messages.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
-import { useAppVersion } from '../stores/app-versions.ts'
+import { useAppVersion } from '#interface/maker/app-versions.ts'
 import { useCredits } from '#interface/account/credits.ts'
 
 const ran = ref(false)

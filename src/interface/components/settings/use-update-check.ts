@@ -4,8 +4,8 @@ import type { AppUpdateCheckResult } from '#bridge/app-update.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
-import { useAdminMessage } from '#interface/stores/admin-messages.ts'
-import { useAppVersion } from '#interface/stores/app-versions.ts'
+import { useAdminMessage } from '#interface/maker/admin-messages.ts'
+import { useAppVersion } from '#interface/maker/app-versions.ts'
 
 /** Looks for a new version, in the update feed and in the maker's list, and tells what came of it. */
 export function useUpdateCheck() {
