@@ -2,7 +2,7 @@ import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { screenExists } from '../routes.ts'
-import { driveErrorMessage } from '../stores/drive-errors.ts'
+import { driveErrorMessage } from '#interface/drive/drive-errors.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 
 /** The user caused these; the file's icon says enough. */
