@@ -44,8 +44,8 @@ async function deleteMediaFile(name: string): Promise<IpcResult> {
 }
 
 Object.defineProperty(globalThis, 'window', { value: { appBridge: { listMediaFiles, deleteMediaFile } } })
-const { useLibraryListing } = await import('../../src/interface/composables/use-library-listing.ts')
-const { useLibraryPicker } = await import('../../src/interface/composables/use-library-picker.ts')
+const { useLibraryListing } = await import('#interface/picker/use-library-listing.ts')
+const { useLibraryPicker } = await import('#interface/picker/use-library-picker.ts')
 const { useLibraryDrawer } = await import('../../src/interface/composables/use-library-drawer.ts')
 const { useImageDetailDrawer } = await import('../../src/interface/composables/use-image-detail-drawer.ts')
 const { useBulkDelete } = await import('../../src/interface/composables/use-bulk-delete.ts')
