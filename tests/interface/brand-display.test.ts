@@ -1,14 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import sharp from 'sharp'
-import { replaceFontFace, selectFontSet, fontStack } from '../../src/interface/composables/brand-font-sets.ts'
-import { imageGround } from '../../src/interface/composables/brand-logo-ground.ts'
-import {
-  bestContrastColor,
-  brandPreviewColors,
-} from '../../src/interface/composables/brand-display-colors.ts'
-import { chooseLogoFile } from '../../src/interface/composables/brand-logo-display.ts'
-import { tintSvgSilhouette } from '../../src/interface/composables/logo-silhouette.ts'
+import { replaceFontFace, selectFontSet, fontStack } from '#interface/brands/brand-font-sets.ts'
+import { imageGround } from '#interface/brands/brand-logo-ground.ts'
+import { bestContrastColor, brandPreviewColors } from '#interface/brands/brand-display-colors.ts'
+import { chooseLogoFile } from '#interface/brands/brand-logo-display.ts'
+import { tintSvgSilhouette } from '#interface/brands/logo-silhouette.ts'
 
 const MOON = 'M20 20h60v60h-60z'
 const drawing = (content: string) =>

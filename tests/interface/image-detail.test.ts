@@ -6,8 +6,7 @@ import type { FeedGeneration } from '../../src/interface/composables/feed-blocks
 const appBridge = { recolorSvg: async () => ({ ok: true }) }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
 const { similarPrompt } = await import('../../src/interface/composables/similar-prompt.ts')
-const { recolorLogo, useRecoloredLogos } =
-  await import('../../src/interface/composables/use-recolored-logos.ts')
+const { recolorLogo, useRecoloredLogos } = await import('#interface/brands/use-recolored-logos.ts')
 
 test('a similar prompt takes out what the studio had added, also without a snapshot', () => {
   const version = { faceFileName: 'character-face-1.png', bodyFileName: 'character-body-1.png' }

@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { type Brand, isBrandReady } from '#shared/brands.ts'
 import { translate } from '../messages.ts'
-import { brandName } from './brand-name.ts'
+import { brandName } from '#interface/brands/brand-name.ts'
 import type { MentionKind } from './mention-kinds.ts'
 import type { PromptBarSettings } from './prompt-bar-settings.ts'
-import { useBrandsApi } from './use-brands-api.ts'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 
 /** As any box has seen them last, so that the next one opens with them. */
 const list = shallowRef<Brand[]>([])
