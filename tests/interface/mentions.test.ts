@@ -1,16 +1,16 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { computed, effectScope, nextTick, reactive } from 'vue'
-import { completeDeletion, guardMentionEdit } from '../../src/interface/composables/mention-edits.ts'
-import type { MentionKind } from '../../src/interface/composables/mention-kinds.ts'
+import { completeDeletion, guardMentionEdit } from '#interface/mentions/mention-edits.ts'
+import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import {
   findTokenRanges,
   insertMention,
   mentionQueryAt,
   resolveTokenRanges,
   shortMentionName,
-} from '../../src/interface/composables/mention-tokens.ts'
-import { useMentionText } from '../../src/interface/composables/use-mention-text.ts'
+} from '#interface/mentions/mention-tokens.ts'
+import { useMentionText } from '#interface/mentions/use-mention-text.ts'
 
 test('a long name is cut after 15 letters, never through an emoji', () => {
   const cases = [

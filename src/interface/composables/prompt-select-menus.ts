@@ -2,7 +2,7 @@ import { computed, inject, type InjectionKey, ref, type Ref } from 'vue'
 import type { AdminModel } from '#shared/admin-models.ts'
 import { ASPECT_RATIO_CHOICES, supportedAspectIds } from '#shared/aspect-ratios.ts'
 import { MAX_CANVAS_RUNS } from '#shared/prompt-settings.ts'
-import { menuLayer } from '../components/prompt/menu-layer.ts'
+import { menuLayer } from '#interface/mentions/menu-layer.ts'
 import { translate } from '../messages.ts'
 
 /** Under this key a canvas gives its models to the components inside it. */

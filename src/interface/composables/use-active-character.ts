@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { translate } from '../messages.ts'
-import type { MentionKind } from './mention-kinds.ts'
+import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import { useCharacters } from './use-characters.ts'
 
 const activeCharacterId = ref<string | null>(null)

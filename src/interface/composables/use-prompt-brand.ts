@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { type Brand, isBrandReady } from '#shared/brands.ts'
 import { translate } from '../messages.ts'
 import { brandName } from '#interface/brands/brand-name.ts'
-import type { MentionKind } from './mention-kinds.ts'
+import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import type { PromptBarSettings } from './prompt-bar-settings.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 

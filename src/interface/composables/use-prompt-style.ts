@@ -2,7 +2,7 @@ import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
 import { isReadyStyle, type Style } from '#shared/styles.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import type { MentionKind } from './mention-kinds.ts'
+import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import { useActiveStyle } from './use-active-style.ts'
 import { useStylesApi } from './use-styles-api.ts'
 
