@@ -3,8 +3,8 @@ import { isReadyStyle, type Style } from '#shared/styles.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
-import { useActiveStyle } from './use-active-style.ts'
-import { useStylesApi } from './use-styles-api.ts'
+import { useActiveStyle } from '#interface/styles/use-active-style.ts'
+import { useStylesApi } from '#interface/styles/use-styles-api.ts'
 
 /** As any box has seen them last, so that the next one opens with them. */
 const styles = shallowRef<Style[]>([])
