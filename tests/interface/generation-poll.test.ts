@@ -23,7 +23,7 @@ const appBridge = {
   },
 }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { useGenerationPoll } = await import('../../src/interface/composables/use-generation-poll.ts')
+const { useGenerationPoll } = await import('#interface/generation/use-generation-poll.ts')
 
 const seed = {
   prompt: 'A hill',

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { effectScope } from 'vue'
-import type { FeedGeneration } from '../../src/interface/composables/feed-blocks.ts'
+import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
 
 const appBridge = { recolorSvg: async () => ({ ok: true }) }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { similarPrompt } = await import('../../src/interface/composables/similar-prompt.ts')
+const { similarPrompt } = await import('#interface/generation/similar-prompt.ts')
 const { recolorLogo, useRecoloredLogos } = await import('#interface/brands/use-recolored-logos.ts')
 
 test('a similar prompt takes out what the studio had added, also without a snapshot', () => {

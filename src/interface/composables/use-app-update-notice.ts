@@ -2,7 +2,7 @@ import { useToast } from '@nuxt/ui/composables'
 import { ref, watch } from 'vue'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useActiveGenerationCount } from '../stores/active-generations.ts'
+import { useActiveGenerationCount } from '#interface/generation/active-generations.ts'
 import type { NoticeOptions } from '#interface/base/use-notify.ts'
 
 const NOTICE_ID = 'app-update'

@@ -2,8 +2,8 @@ import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { Brand } from '#shared/brands.ts'
 import type { Style } from '#shared/styles.ts'
 import { bridge } from '../bridge.ts'
-import type { FeedGeneration } from './feed-blocks.ts'
-import { type CreativeLists, styleOf } from './similar-prompt.ts'
+import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
+import { type CreativeLists, styleOf } from '#interface/generation/similar-prompt.ts'
 
 /** The brands and the style that the open image was made with, as far as they still exist. */
 export function useDetailContext(

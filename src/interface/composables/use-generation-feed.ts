@@ -5,11 +5,11 @@ import type { GenerationRecord } from '#shared/generation-records.ts'
 import { bridge } from '../bridge.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
-import { feedBlockOf, type FeedBlock } from './feed-blocks.ts'
+import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-import { startedGeneration } from './started-generation.ts'
-import { useGenerationPoll } from './use-generation-poll.ts'
+import { startedGeneration } from '#interface/generation/started-generation.ts'
+import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 
 const PAGE_SIZE = 48
 /** Older images are fetched before the user reaches the top. */

@@ -5,7 +5,7 @@ import { itemToken } from '#interface/mentions/mention-kinds.ts'
 import { findTokenRanges } from '#interface/mentions/mention-tokens.ts'
 import { isGenerationAmount, isPromptRatio } from './prompt-bar-settings.ts'
 import type { PromptBox } from './use-prompt-box.ts'
-import { type PromptRerun, usePromptRerun } from './use-prompt-rerun.ts'
+import { type PromptRerun, usePromptRerun } from '#interface/generation/use-prompt-rerun.ts'
 
 /** Takes the prompt that another screen has queued, also when that was before the box existed. */
 export function usePromptRerunIntake(box: PromptBox, focusField: () => void): void {
