@@ -35,8 +35,7 @@ const appBridge = {
   },
 }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { forgetDeletedImage, useGenerationFeed } =
-  await import('../../src/interface/composables/use-generation-feed.ts')
+const { forgetDeletedImage, useGenerationFeed } = await import('#interface/home/use-generation-feed.ts')
 const { useGenerationKillSwitch } = await import('#interface/account/generation-pause.ts')
 
 const batch: PromptSubmit = {
