@@ -46,9 +46,9 @@ async function deleteMediaFile(name: string): Promise<IpcResult> {
 Object.defineProperty(globalThis, 'window', { value: { appBridge: { listMediaFiles, deleteMediaFile } } })
 const { useLibraryListing } = await import('#interface/picker/use-library-listing.ts')
 const { useLibraryPicker } = await import('#interface/picker/use-library-picker.ts')
-const { useLibraryDrawer } = await import('../../src/interface/composables/use-library-drawer.ts')
+const { useLibraryDrawer } = await import('#interface/library/use-library-drawer.ts')
 const { useImageDetailDrawer } = await import('#interface/image-detail/use-image-detail-drawer.ts')
-const { useBulkDelete } = await import('../../src/interface/composables/use-bulk-delete.ts')
+const { useBulkDelete } = await import('#interface/library/use-bulk-delete.ts')
 
 let screen: EffectScope
 /** Sets a composable up as the open screen would. */
