@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { effectScope } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
-import type { PromptSubmit } from '../../src/interface/composables/prompt-submit.ts'
+import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 
 const requests: GenerationBatchRequest[] = []
 const settledListeners = new Set<(event: { id: string }) => void>()

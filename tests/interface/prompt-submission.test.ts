@@ -2,16 +2,12 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { AdminModel } from '#shared/admin-models.ts'
 import type { ReadyStyle } from '#shared/styles.ts'
-import {
-  maxReferences,
-  referenceRoom,
-  referenceWarning,
-} from '../../src/interface/composables/prompt-references.ts'
+import { maxReferences, referenceRoom, referenceWarning } from '#interface/prompt/prompt-references.ts'
 import {
   buildPromptSubmits,
   promptCostCents,
   type PromptInputs,
-} from '../../src/interface/composables/prompt-submission.ts'
+} from '#interface/prompt/prompt-submission.ts'
 
 const style = {
   id: 'noir',
@@ -99,7 +95,7 @@ test('a model takes as many references as it says, and the box tells what is too
 
 test('one bad setting does not cost the others', async () => {
   Object.assign(globalThis, { window: {} })
-  const { sanitizePromptBarSettings } = await import('../../src/interface/composables/prompt-bar-settings.ts')
+  const { sanitizePromptBarSettings } = await import('#interface/prompt/prompt-bar-settings.ts')
   const stored = {
     modelId: 'maker/model',
     aspectRatio: '21:9',

@@ -7,7 +7,7 @@ import { useCredits } from '#interface/account/credits.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
-import type { PromptSubmit } from '#interface/composables/prompt-submit.ts'
+import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { startedGeneration } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 
