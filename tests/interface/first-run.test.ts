@@ -29,7 +29,7 @@ async function startStore<Module>(file: string): Promise<Module> {
 }
 
 async function startOnboarding() {
-  const module = await startStore<typeof import('../../src/interface/stores/onboarding.ts')>('onboarding.ts')
+  const module = await startStore<typeof import('#interface/onboarding/onboarding.ts')>('onboarding.ts')
   const onboarding = module.useOnboardingState()
   assert.equal(onboarding.isVisible.value, false, 'nothing shows before the settings are known')
   await new Promise(setImmediate)

@@ -1,7 +1,7 @@
 import { computed, nextTick, onScopeDispose, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { optionalBridge } from '#interface/bridge.ts'
-import { useOnboardingState } from '#interface/stores/onboarding.ts'
+import { useOnboardingState } from '#interface/onboarding/onboarding.ts'
 import { useTermsConsent } from '#interface/stores/terms-consent.ts'
 import { useTutorial } from '#interface/stores/tutorials.ts'
 import { findTarget } from './spotlight-target.ts'
