@@ -37,8 +37,7 @@ async function startOnboarding() {
 }
 
 async function startTerms() {
-  const module =
-    await startStore<typeof import('../../src/interface/stores/terms-consent.ts')>('terms-consent.ts')
+  const module = await startStore<typeof import('#interface/terms/terms-consent.ts')>('terms-consent.ts')
   const terms = module.useTermsConsent()
   assert.equal(terms.needsConsent.value, false, 'nobody is asked before the settings are known')
   await new Promise(setImmediate)

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { termsPlainText } from '#interface/components/terms/terms-document.ts'
-import { termsDocumentFor } from '#interface/components/terms/terms.ts'
+import { termsPlainText } from '#interface/terms/terms-document.ts'
+import { termsDocumentFor } from '#interface/terms/terms.ts'
 
 test('the terms say the same in both languages, section by section', () => {
   const [english, polish] = (['en', 'pl'] as const).map((language) =>
