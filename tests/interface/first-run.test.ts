@@ -125,7 +125,7 @@ test('a tour is over for good once finished or skipped, and a replay leads back 
 })
 
 async function startTour(path: string) {
-  const module = await startStore<typeof import('../../src/interface/stores/tutorials.ts')>('tutorials.ts')
+  const module = await startStore<typeof import('#interface/tutorial/tours.ts')>('tutorials.ts')
   const visited: string[] = []
   const router = { currentRoute: { value: { path } }, push: async (to: string) => void visited.push(to) }
   const app = createApp({}).provide(routerKey, router as unknown as Router)

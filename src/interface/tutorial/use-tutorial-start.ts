@@ -3,7 +3,7 @@ import { useRoute } from 'vue-router'
 import { optionalBridge } from '#interface/bridge.ts'
 import { useOnboardingState } from '#interface/onboarding/onboarding.ts'
 import { useTermsConsent } from '#interface/terms/terms-consent.ts'
-import { useTutorial } from '#interface/stores/tutorials.ts'
+import { useTutorial } from './tours.ts'
 import { findTarget } from './spotlight-target.ts'
 import { tutorialStepSelector, type TutorialId } from './tutorials.ts'
 

@@ -1,6 +1,6 @@
 import { computed, reactive, type ComputedRef } from 'vue'
 import { useRouter } from 'vue-router'
-import { TUTORIALS, type TutorialId } from '../components/tutorial/tutorials.ts'
+import { TUTORIALS, type TutorialId } from './tutorials.ts'
 import { readSetting, readStored, store, writeSetting } from '#interface/base/kept-twice.ts'
 
 interface Tour {
