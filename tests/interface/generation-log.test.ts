@@ -4,7 +4,7 @@ import type { GenerationLogEntry } from '#bridge/generation.ts'
 
 Object.defineProperty(globalThis, 'window', { value: {} })
 // Without a catalog every text is its key, which says best which one was chosen.
-const { costLabel, logOrigin } = await import('../../src/interface/components/settings/log-labels.ts')
+const { costLabel, logOrigin } = await import('#interface/settings/log-labels.ts')
 
 const entry = {
   modelId: 'maker/one',
