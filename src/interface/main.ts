@@ -1,6 +1,6 @@
 import ui from '@nuxt/ui/vue-plugin'
 import { createApp } from 'vue'
-import App from './App.vue'
+import App from './app/App.vue'
 import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'

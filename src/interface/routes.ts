@@ -43,7 +43,7 @@ export const router = createRouter({
     ...routesOf(({ layout }) => layout === 'none'),
     {
       path: '/',
-      component: () => import('./layouts/DefaultLayout.vue'),
+      component: () => import('./app/DefaultLayout.vue'),
       children: [...routesOf(({ layout }) => layout !== 'none'), ...developmentRoutes()],
     },
   ],
