@@ -1,4 +1,4 @@
-import type { AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request } from './members.ts'
 

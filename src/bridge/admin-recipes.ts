@@ -1,4 +1,4 @@
-import type { AdminRecipe } from '#shared/admin-recipes.ts'
+import type { AdminRecipe } from '#shared/maker/admin-recipes.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 

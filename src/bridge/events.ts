@@ -1,4 +1,4 @@
-import type { AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import type { Character } from '#shared/characters.ts'
 import type { GenerationRecord, GenerationSource, GenerationStatus } from '#shared/generation-records.ts'
 import type { Style } from '#shared/styles.ts'

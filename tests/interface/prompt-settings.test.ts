@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { normalizeAspectRatio, normalizeRunCount } from '#shared/prompt-settings.ts'
 import { promptCapabilities } from '#interface/prompt/prompt-capabilities.ts'
 

@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import type { AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 
 const refreshed = shallowRef<AdminModel[] | null>(null)

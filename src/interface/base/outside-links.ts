@@ -1,4 +1,4 @@
-import { MAKER_SITE } from '#shared/maker.ts'
+import { MAKER_SITE } from '#shared/maker/maker.ts'
 
 export const OPENROUTER_URL = 'https://openrouter.ai'
 export const OPENROUTER_KEYS_URL = `${OPENROUTER_URL}/settings/keys`

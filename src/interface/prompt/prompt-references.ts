@@ -1,4 +1,4 @@
-import { type AdminModel, referenceLimit } from '#shared/admin-models.ts'
+import { type AdminModel, referenceLimit } from '#shared/maker/admin-models.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
 import { translate } from '../messages.ts'
 

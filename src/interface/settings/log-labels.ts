@@ -1,7 +1,7 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { DEFAULT_DECISION_MODEL_ID, isDecisionModelId } from '#interface/account/use-open-router-keys.ts'
 import { translate } from '#interface/messages.ts'
-import type { AdminModel } from '#shared/admin-models.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { STYLE_TASK_KEY } from '#shared/styles.ts'
 
 /** The layout calls of social posts. */

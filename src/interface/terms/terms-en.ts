@@ -1,4 +1,4 @@
-import { MAKER_EMAIL } from '#shared/maker.ts'
+import { MAKER_EMAIL } from '#shared/maker/maker.ts'
 import type { TermsDocument } from './terms-document.ts'
 
 /** Section by section the same as the Polish document. A change of meaning needs a new `TERMS_VERSION`. */

@@ -1,4 +1,4 @@
-export { BRAND_LOGO_MODEL_ID } from '#shared/admin-models.ts'
+export { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 export * from '#shared/board-batches.ts'
 export * from '#shared/board-build.ts'
 export * from '#shared/board-plan.ts'

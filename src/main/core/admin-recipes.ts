@@ -3,7 +3,7 @@ import {
   normalizeTasks,
   type AdminRecipe,
   type LocalizedText,
-} from '#shared/admin-recipes.ts'
+} from '#shared/maker/admin-recipes.ts'
 import { isRecord, numberOrNull, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction } from './database.ts'
 import { getDeviceId } from './device-identity.ts'

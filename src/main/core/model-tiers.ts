@@ -1,4 +1,4 @@
-import { type AdminModel, BRAND_LOGO_MODEL_ID, type InternalModel } from '#shared/admin-models.ts'
+import { type AdminModel, BRAND_LOGO_MODEL_ID, type InternalModel } from '#shared/maker/admin-models.ts'
 import { numberOrNull, parseJsonOrNull } from '#shared/records.ts'
 import { getAdminModelById } from './admin-models.ts'
 import { statement } from './database.ts'

@@ -1,4 +1,4 @@
-import { parameterValues, type SupportedParameters } from '#shared/admin-models.ts'
+import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
 import { modelAspectRatios, nearestAspectRatio } from '#shared/aspect-ratios.ts'
 import { IMAGE_RESOLUTIONS, OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation-rules.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'

@@ -1,4 +1,4 @@
-import { configuredResolution, estimatedPriceUsd } from '#shared/admin-models.ts'
+import { configuredResolution, estimatedPriceUsd } from '#shared/maker/admin-models.ts'
 import { getAdminModelById } from './admin-models.ts'
 import { callOpenRouterImageGeneration, type ImageGenerationOptions } from './openrouter-images.ts'
 import { type PaidCallRequest, type PaidCallResult, runPaidCall } from './paid-call.ts'

@@ -1,4 +1,4 @@
-import { parameterValues } from '#shared/admin-models.ts'
+import { parameterValues } from '#shared/maker/admin-models.ts'
 import { TOBRIN_MODEL_ID } from '#shared/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import type { ErrorCategory } from '#shared/openrouter-errors.ts'

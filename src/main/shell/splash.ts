@@ -1,6 +1,6 @@
 import { appVersion } from '#desktop/app.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
-import { MAKER_SITE } from '#shared/maker.ts'
+import { MAKER_SITE } from '#shared/maker/maker.ts'
 
 export const APP_DISPLAY_NAME = 'Lunet'
 /** The window's own controls and the interface's strip beside them are one bar. */

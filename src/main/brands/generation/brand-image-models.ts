@@ -1,6 +1,6 @@
 import { listAdminModels } from '#main/core/admin-models.ts'
 import { readTierModelIds } from '#main/core/model-tiers.ts'
-import { type AdminModel, parameterValues } from '#shared/admin-models.ts'
+import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
 import type { BrandMedium } from '#shared/brand-medium.ts'
 import type { MoodImage } from '#shared/brands.ts'
 import { aspectForSlot } from '#shared/mood-slots.ts'

@@ -7,7 +7,7 @@ import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/pai
 import { moodImageTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
-import { referenceLimit } from '#shared/admin-models.ts'
+import { referenceLimit } from '#shared/maker/admin-models.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'

@@ -15,7 +15,7 @@ import { completeGeneratedImageRow } from '#main/generation/generation-completio
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
-import { BRAND_LOGO_MODEL_ID } from '#shared/admin-models.ts'
+import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 import { buildBrandFacts } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
 import { isAccountFailure } from '#shared/openrouter-errors.ts'

@@ -1,4 +1,4 @@
-import { isRecord, textOrEmpty, trimmedText } from './records.ts'
+import { isRecord, textOrEmpty, trimmedText } from '../records.ts'
 
 export const INPUT_MODES = ['per-image', 'combined', 'one-to-many', 'no-input'] as const
 export type InputMode = (typeof INPUT_MODES)[number]

@@ -1,4 +1,4 @@
-import { isFiniteNumber, isRecord, trimmedText } from './records.ts'
+import { isFiniteNumber, isRecord, trimmedText } from '../records.ts'
 
 /** What a model accepts, as the catalogue sends it: each parameter an object, mostly with a `values` list. */
 export type SupportedParameters = Record<string, unknown>
