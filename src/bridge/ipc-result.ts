@@ -1,4 +1,4 @@
-import type { ErrorCategory } from '#shared/openrouter-errors.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 
 /** How a request failed. `error` is an English sentence for the user. */
 export interface IpcFailure {

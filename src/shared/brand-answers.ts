@@ -12,7 +12,7 @@ import {
   VISUAL_WORLD,
 } from './brand-plan.ts'
 import { departmentQuestionId, productQuestionId } from './brand-questions.ts'
-import type { DecisionAnswer, DecisionAnswers } from './decisions.ts'
+import type { DecisionAnswer, DecisionAnswers } from './account/decisions.ts'
 import { patternObject } from './pattern-objects.ts'
 
 /** A runner-up at least this likely blends into the brand's world. */

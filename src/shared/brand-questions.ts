@@ -11,7 +11,12 @@ import type {
   VisualWorld,
 } from './brand-plan.ts'
 import type { Brand } from './brands.ts'
-import { type ChoiceQuestion, type DecisionQuestions, type YesNoQuestion, yesOrNo } from './decisions.ts'
+import {
+  type ChoiceQuestion,
+  type DecisionQuestions,
+  type YesNoQuestion,
+  yesOrNo,
+} from './account/decisions.ts'
 import { PATTERN_OBJECTS } from './pattern-objects.ts'
 
 /** A product photo as the decision model gets to know it; its id is its number from 1. */

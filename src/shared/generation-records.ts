@@ -1,5 +1,5 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
-import type { ErrorCategory } from './openrouter-errors.ts'
+import type { ErrorCategory } from './account/openrouter-errors.ts'
 import { isRecord, oneOf, parseJsonOrNull, trimmedText } from './records.ts'
 
 export const GENERATION_STATUSES = [

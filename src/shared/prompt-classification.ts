@@ -1,4 +1,9 @@
-import type { ChoiceQuestion, DecisionAnswer, DecisionAnswers, DecisionQuestions } from './decisions.ts'
+import type {
+  ChoiceQuestion,
+  DecisionAnswer,
+  DecisionAnswers,
+  DecisionQuestions,
+} from './account/decisions.ts'
 import {
   FAMILIES,
   generalProfile,

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { classificationFromAnswers, requestFromAnswers } from '#shared/brand-answers.ts'
 import { gateQuestions } from '#shared/brand-gate.ts'
 import { brandPlanQuestions, requestQuestions } from '#shared/brand-questions.ts'
-import type { DecisionAnswers } from '#shared/decisions.ts'
+import type { DecisionAnswers } from '#shared/account/decisions.ts'
 
 test('a brand is asked about by axes, facts, products and departments', () => {
   const questions = brandPlanQuestions([{ id: 1 }, { id: 2 }], { patternObjects: true })

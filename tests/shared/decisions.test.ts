@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseTobrinAnswers } from '#shared/decisions.ts'
+import { parseTobrinAnswers } from '#shared/account/decisions.ts'
 
 test('answers of the decision model keep only what has the right type, under either name', () => {
   const received = {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { formatOpenRouterErrorMessage } from '#main/core/openrouter-request-error.ts'
-import { classifyOpenRouterError, parseOpenRouterUsage } from '#shared/openrouter-errors.ts'
+import { classifyOpenRouterError, parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 
 test('a failure gets the category that decides about a retry', () => {
   const cases: [message: string, status: number | undefined, category: string][] = [

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { DecisionAnswer } from '#shared/decisions.ts'
+import type { DecisionAnswer } from '#shared/account/decisions.ts'
 import { buildClassifyQuestions, resolveClassification } from '#shared/prompt-classification.ts'
 
 const PHOTO: DecisionAnswer = { choice: 'photo', confidence: 0.9 }

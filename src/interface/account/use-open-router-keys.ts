@@ -1,4 +1,4 @@
-import { TOBRIN_MODEL_ID } from '#shared/decisions.ts'
+import { TOBRIN_MODEL_ID } from '#shared/account/decisions.ts'
 import { bridge } from '../bridge.ts'
 
 /** The stored keys for the AI service. Only their last characters ever come back to the interface. */

@@ -3,7 +3,7 @@ import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,
   INSUFFICIENT_IMAGE_BALANCE,
-} from '#shared/spend-limits.ts'
+} from '#shared/account/spend-limits.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { isInvalidKeyError } from '#interface/account/use-open-router-keys.ts'

@@ -1,4 +1,4 @@
-import type { ErrorCategory } from '#shared/openrouter-errors.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 
 const FAILURE_ICONS: Record<ErrorCategory, string> = {
   no_key: 'i-ph-key',

@@ -6,7 +6,7 @@ import type {
   GenerationStatus,
 } from '#shared/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
-import type { ErrorCategory, OpenRouterUsage } from '#shared/openrouter-errors.ts'
+import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from './brand-files.ts'
 import { broadcast } from './broadcast.ts'

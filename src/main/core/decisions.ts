@@ -7,7 +7,7 @@ import {
   parseTobrinAnswers,
   TOBRIN_MODEL_ID,
   TOBRIN_TIMEOUT_MS,
-} from '#shared/decisions.ts'
+} from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
 import { opaqueModelReference } from './model-references.ts'

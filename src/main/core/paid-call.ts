@@ -5,7 +5,7 @@ import {
   type ErrorCategory,
   type OpenRouterUsage,
   parseOpenRouterUsage,
-} from '#shared/openrouter-errors.ts'
+} from '#shared/account/openrouter-errors.ts'
 import { captureHandled } from './capture-handled.ts'
 import {
   applyOpenRouterUsage,

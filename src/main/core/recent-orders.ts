@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { DEDUPE_WINDOW_MS } from '#shared/spend-limits.ts'
+import { DEDUPE_WINDOW_MS } from '#shared/account/spend-limits.ts'
 
 export interface OrderParts {
   modelId: string

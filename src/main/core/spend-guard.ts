@@ -1,9 +1,13 @@
 import { parameterValues } from '#shared/maker/admin-models.ts'
-import { TOBRIN_MODEL_ID } from '#shared/decisions.ts'
+import { TOBRIN_MODEL_ID } from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
-import type { ErrorCategory } from '#shared/openrouter-errors.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
-import { MAX_CONCURRENT_GENERATIONS, MCP_REQUEST_LIMIT, MCP_REQUEST_WINDOW_MS } from '#shared/spend-limits.ts'
+import {
+  MAX_CONCURRENT_GENERATIONS,
+  MCP_REQUEST_LIMIT,
+  MCP_REQUEST_WINDOW_MS,
+} from '#shared/account/spend-limits.ts'
 import { getAdminModelById, isModelCatalogueEmpty } from './admin-models.ts'
 import { broadcast } from './broadcast.ts'
 import { createSlots } from './call-slots.ts'

@@ -15,8 +15,8 @@ import {
   parsePromptBar,
 } from '#shared/generation-records.ts'
 import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation-rules.ts'
-import { isErrorCategory } from '#shared/openrouter-errors.ts'
-import { UNSETTLED_AFTER_MS } from '#shared/spend-limits.ts'
+import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
+import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 
 /** A row of `generated_images` as it is stored. Other features get a `GenerationRecord`. */
 export interface GeneratedImageRow {

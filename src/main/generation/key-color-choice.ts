@@ -1,9 +1,9 @@
 import { decide, type DecisionRecord } from '#main/core/decisions.ts'
-import type { DecisionAnswers } from '#shared/decisions.ts'
+import type { DecisionAnswers } from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation-records.ts'
 import { isKeyColorName, type KeyColorName } from '#shared/key-colors.ts'
 import { isRecord } from '#shared/records.ts'
-import { DEDUPE_WINDOW_MS } from '#shared/spend-limits.ts'
+import { DEDUPE_WINDOW_MS } from '#shared/account/spend-limits.ts'
 
 const TIMEOUT_MS = 8_000
 const FALLBACK: KeyColorName = 'magenta'

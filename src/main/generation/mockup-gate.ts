@@ -1,6 +1,6 @@
 import { decide } from '#main/core/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/decisions.ts'
+import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
 import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/mockup-plan.ts'
 import { brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
 import { type MockupScene, writeScenes } from './mockup-scenes.ts'

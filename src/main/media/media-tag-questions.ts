@@ -1,4 +1,4 @@
-import { type DecisionQuestion, type YesNoQuestion, yesOrNo } from '#shared/decisions.ts'
+import { type DecisionQuestion, type YesNoQuestion, yesOrNo } from '#shared/account/decisions.ts'
 import type { MediaMedium, MediaSubject } from '#shared/media-tags.ts'
 
 /** What the decision model is asked about a picture, which the request's state calls `image`. */

@@ -9,7 +9,7 @@ import { persistGeneratedImageFile } from '#main/generation/generated-image-file
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
 import type { Brand, MoodImage } from '#shared/brands.ts'
-import { isAccountFailure } from '#shared/openrouter-errors.ts'
+import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'

@@ -18,7 +18,7 @@ import { shortMediaId } from '#main/media/media-names.ts'
 import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 import { buildBrandFacts } from '#shared/brand-prompts.ts'
 import type { Brand } from '#shared/brands.ts'
-import { isAccountFailure } from '#shared/openrouter-errors.ts'
+import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { updateBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 

@@ -1,7 +1,7 @@
 import { decide } from '#main/core/decisions.ts'
 import { GATE_CHECKS, type GateCheck, gateQuestionId, gateQuestions } from '#shared/brand-gate.ts'
 import type { Brand } from '#shared/brands.ts'
-import { type DecisionAnswers, GATE_FAIL_PROBABILITY } from '#shared/decisions.ts'
+import { type DecisionAnswers, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
 import { isFiniteNumber } from '#shared/records.ts'
 import { businessFact } from './desk-briefing.ts'
 import { writeSlots } from './desks.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord } from '../records.ts'
 
 /** The maker's own model for choices, scales and yes/no questions. It isn't in the catalogue. */
 export const TOBRIN_MODEL_ID = 'halvard/tobrin-1.14'

@@ -1,4 +1,4 @@
-import { isFiniteNumber, isRecord, roundedOrNull } from './records.ts'
+import { isFiniteNumber, isRecord, roundedOrNull } from '../records.ts'
 
 /** Every way in which a paid AI call can fail, in the order in which the interface lists them. */
 export const OPENROUTER_ERROR_CATEGORIES = [
