@@ -1,4 +1,4 @@
-import type { MediaTagFilter, MediaTags } from '#shared/media-tags.ts'
+import type { MediaTagFilter, MediaTags } from '#shared/media/media-tags.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, type BinaryData } from './members.ts'
 

@@ -1,4 +1,4 @@
-import type { UpscaleScale } from '#shared/upscale-recipe.ts'
+import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
 import type { LocalJobPayload } from './cutout.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, request } from './members.ts'

@@ -1,5 +1,5 @@
 import type { Rgb } from '#shared/colors.ts'
-import type { UpscaleScale } from '#shared/upscale-recipe.ts'
+import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
 
 /** Remove the background of an image file. */
 export interface WorkerRunRequest {

@@ -1,7 +1,7 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp, { type Sharp } from 'sharp'
 import { encodeForLibrary } from '#main/media/encode-for-library.ts'
-import { UPSCALE_MAX_SIDE, type UpscaleScale } from '#shared/upscale-recipe.ts'
+import { UPSCALE_MAX_SIDE, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
 import type { WorkerImage } from './messages.ts'
 import { runOnImage } from './sessions.ts'
 

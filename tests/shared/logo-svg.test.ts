@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { normalizeLogoSvg, readLogoColors, recolorLogoSvg } from '#shared/logo-svg.ts'
+import { normalizeLogoSvg, readLogoColors, recolorLogoSvg } from '#shared/media/logo-svg.ts'
 import {
   MAX_LOGO_SVG_LENGTH,
   readSvgViewBox,

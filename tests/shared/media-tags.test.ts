@@ -7,7 +7,7 @@ import {
   topMediaColors,
   type MediaColor,
   type MediaTags,
-} from '#shared/media-tags.ts'
+} from '#shared/media/media-tags.ts'
 
 test('a pixel gets the colour that people would name', () => {
   const cases: [[number, number, number], MediaColor][] = [

@@ -5,7 +5,7 @@ import { inTransaction } from '#main/core/database.ts'
 import { setFavorite } from '#main/media/favorites.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { writeMediaTags } from '#main/media/media-tags.ts'
-import { MEDIA_COLORS, MEDIA_MEDIUMS, MEDIA_SUBJECTS } from '#shared/media-tags.ts'
+import { MEDIA_COLORS, MEDIA_MEDIUMS, MEDIA_SUBJECTS } from '#shared/media/media-tags.ts'
 import { insertRow } from './generated-images.ts'
 
 const KINDS = ['gen', 'gen', 'gen', 'ref', 'cutout', 'pose', 'upscale', 'brand-mood'] as const

@@ -1,5 +1,5 @@
 import { hexToRgb } from '#shared/colors.ts'
-import { BLACK, normalizeLogoSvg, stripLogoColorAttrs, WHITE } from '#shared/logo-svg.ts'
+import { BLACK, normalizeLogoSvg, stripLogoColorAttrs, WHITE } from '#shared/media/logo-svg.ts'
 import { readSvgViewBox, splitSvgRoot, withSvgViewBox } from '#shared/svg-text.ts'
 
 const FILTER_ID = 'lunet-silhouette'

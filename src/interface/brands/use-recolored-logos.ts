@@ -8,7 +8,7 @@ import {
   stripLogoColorAttrs,
   WHITE,
   type LogoColors,
-} from '#shared/logo-svg.ts'
+} from '#shared/media/logo-svg.ts'
 import { optionalBridge } from '../bridge.ts'
 import { logoSvgDataUrl } from './brand-logo-display.ts'
 import { mediaUrl } from '#interface/media/media-urls.ts'

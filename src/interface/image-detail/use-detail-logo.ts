@@ -1,6 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { brandLogoSvgSibling, isUploadedLogoFile } from '#shared/generation-rules.ts'
-import { BLACK, WHITE } from '#shared/logo-svg.ts'
+import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { recolorLogo, useRecoloredLogos } from '#interface/brands/use-recolored-logos.ts'
 
 /** The open image as a logo in vector form, in colours that the user can change. */

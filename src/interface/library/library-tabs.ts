@@ -1,6 +1,6 @@
 import { translate } from '#interface/messages.ts'
-import { CUTOUT_FILE_PREFIX } from '#shared/cutout-recipe.ts'
-import { UPSCALE_FILE_PREFIX } from '#shared/upscale-recipe.ts'
+import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
+import { UPSCALE_FILE_PREFIX } from '#shared/media/upscale-recipe.ts'
 
 interface LibraryTab {
   label: () => string

@@ -1,4 +1,4 @@
-import type { MediaColor, MediaTagFilter } from '#shared/media-tags.ts'
+import type { MediaColor, MediaTagFilter } from '#shared/media/media-tags.ts'
 import { translate } from '../messages.ts'
 
 /** The three lists of a filter, each with its own vocabulary. */

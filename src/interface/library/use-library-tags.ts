@@ -1,7 +1,7 @@
 import { useToast } from '@nuxt/ui/composables'
 import { computed, ref, shallowRef } from 'vue'
 import type { MediaListPage } from '#bridge/media.ts'
-import type { MediaColor, MediaTagFilter } from '#shared/media-tags.ts'
+import type { MediaColor, MediaTagFilter } from '#shared/media/media-tags.ts'
 import { translate } from '../messages.ts'
 import type { TagKey, TagValue } from './library-tag-labels.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { normalizeLibrarySearchQuery } from '#shared/library-search.ts'
+import { normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
 import { useLibraryListing } from './use-library-listing.ts'
 import { LIBRARY_SEARCH_DELAY_MS } from './use-library-search.ts'
 

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { clampLibrarySearchQuery, isLibrarySearchQueryEligible } from '#shared/library-search.ts'
+import { clampLibrarySearchQuery, isLibrarySearchQueryEligible } from '#shared/media/library-search.ts'
 
 export const LIBRARY_SEARCH_DELAY_MS = 250
 

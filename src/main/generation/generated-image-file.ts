@@ -11,7 +11,7 @@ import { isMediaFileName, sanitizeFileName, shortMediaId } from '#main/media/med
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { KEPT_IMAGE_NOTE } from '#shared/generation-rules.ts'
 import type { KeyColorName } from '#shared/key-colors.ts'
-import { normalizeLogoSvg } from '#shared/logo-svg.ts'
+import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 
 export interface GeneratedImageAnswer {
   /** As the service gave it: an address, a data URL or the image itself. */

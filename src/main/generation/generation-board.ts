@@ -2,10 +2,10 @@ import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import { CUTOUT_RECIPE_ID } from '#shared/cutout-recipe.ts'
+import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import type { GenerationRecord } from '#shared/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation-rules.ts'
-import { UPSCALE_RECIPE_ID } from '#shared/upscale-recipe.ts'
+import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import {
   getGeneratedImage,
   runningLocalJobs,

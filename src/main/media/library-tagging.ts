@@ -10,7 +10,7 @@ import {
   topMediaColors,
   type MediaColor,
   type MediaTags,
-} from '#shared/media-tags.ts'
+} from '#shared/media/media-tags.ts'
 import { mediaFileSizes } from './media-files.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mediaTagQuestions } from './media-tag-questions.ts'

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type paper from 'paper/dist/paper-core.js'
-import { BLACK, WHITE } from '#shared/logo-svg.ts'
+import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { readAttrFromOpenTag, rewriteSvgBlocks, splitSvgRoot } from '#shared/svg-text.ts'
 import { openImage } from './open-image.ts'
 

@@ -4,13 +4,13 @@ import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult }
 import { readBrandFiles } from '#main/core/brand-files.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database.ts'
-import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/library-search.ts'
+import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
 import {
   matchesMediaTagFilter,
   MEDIA_TAG_BATCH,
   parseMediaTagFilter,
   type MediaTags,
-} from '#shared/media-tags.ts'
+} from '#shared/media/media-tags.ts'
 import { trimmedText } from '#shared/records.ts'
 import { failureOf } from './failure.ts'
 import { type FileStatus, statMediaFiles } from './file-statuses.ts'

@@ -1,5 +1,5 @@
 import { type DecisionQuestion, type YesNoQuestion, yesOrNo } from '#shared/account/decisions.ts'
-import type { MediaMedium, MediaSubject } from '#shared/media-tags.ts'
+import type { MediaMedium, MediaSubject } from '#shared/media/media-tags.ts'
 
 /** What the decision model is asked about a picture, which the request's state calls `image`. */
 export function mediaTagQuestions(): Record<MediaSubject | 'medium', DecisionQuestion> {

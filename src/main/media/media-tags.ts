@@ -5,7 +5,7 @@ import {
   isMediaSubject,
   MEDIA_TAGS_VERSION,
   type MediaTags,
-} from '#shared/media-tags.ts'
+} from '#shared/media/media-tags.ts'
 import { parseListOrNull } from '#shared/records.ts'
 
 export function migrateMediaTags(): void {

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { BLACK, WHITE } from '#shared/logo-svg.ts'
+import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { readAttrFromOpenTag } from '#shared/svg-text.ts'
 import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 

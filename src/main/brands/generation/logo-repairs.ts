@@ -11,7 +11,7 @@ import {
 import { failureOf } from '#main/media/failure.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { isUploadedLogoFile } from '#shared/generation-rules.ts'
-import { readLogoColors } from '#shared/logo-svg.ts'
+import { readLogoColors } from '#shared/media/logo-svg.ts'
 import { trimmedText } from '#shared/records.ts'
 import { svgHasRasterImage } from '#shared/svg-text.ts'
 

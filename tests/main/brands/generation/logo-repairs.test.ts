@@ -7,7 +7,7 @@ import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
 import { migrateAppSettings } from '#main/core/settings.ts'
 import { getMediaDirectory, getSvgMasterDirectory } from '#main/media/media-folder.ts'
-import { recolorLogoSvg } from '#shared/logo-svg.ts'
+import { recolorLogoSvg } from '#shared/media/logo-svg.ts'
 import { migrateBrandStores } from '../../../support/brands.ts'
 import { openTestStudio } from '../../../support/studio.ts'
 

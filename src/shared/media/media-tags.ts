@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord } from '../records.ts'
 
 export const MEDIA_COLORS = [
   'red',

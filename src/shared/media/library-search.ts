@@ -1,4 +1,4 @@
-import { textOrEmpty } from './records.ts'
+import { textOrEmpty } from '../records.ts'
 
 /** Counted in whole characters of Unicode, not in halves of them. */
 export const LIBRARY_SEARCH_MIN_CODE_POINTS = 3

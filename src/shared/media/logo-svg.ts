@@ -1,4 +1,4 @@
-import { NAMED_COLORS } from './named-colors.ts'
+import { NAMED_COLORS } from '../named-colors.ts'
 import {
   appendAttributes,
   escapeXmlAttribute,
@@ -12,7 +12,7 @@ import {
   removeAttributes,
   rewriteAttributes,
   rewriteRootTag,
-} from './svg-text.ts'
+} from '../svg-text.ts'
 
 /** Ink and paper of a two-tone logo: recolouring swaps exactly these two. */
 export const BLACK = '#000000'
