@@ -1,6 +1,10 @@
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import type { Character } from '#shared/characters.ts'
-import type { GenerationRecord, GenerationSource, GenerationStatus } from '#shared/generation-records.ts'
+import type {
+  GenerationRecord,
+  GenerationSource,
+  GenerationStatus,
+} from '#shared/generation/generation-records.ts'
 import type { Style } from '#shared/styles.ts'
 import type { CreditsResult } from './credits.ts'
 import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'

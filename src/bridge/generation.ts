@@ -1,4 +1,8 @@
-import type { GenerationRecord, GenerationSource, PromptBarSnapshot } from '#shared/generation-records.ts'
+import type {
+  GenerationRecord,
+  GenerationSource,
+  PromptBarSnapshot,
+} from '#shared/generation/generation-records.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 

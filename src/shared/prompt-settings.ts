@@ -1,4 +1,4 @@
-import { ASPECT_RATIO_CHOICES } from './aspect-ratios.ts'
+import { ASPECT_RATIO_CHOICES } from './generation/aspect-ratios.ts'
 import { isRecord } from './records.ts'
 
 export const MAX_CANVAS_RUNS = 4

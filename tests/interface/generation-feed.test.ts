@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { effectScope } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 
 const requests: GenerationBatchRequest[] = []

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { effectScope } from 'vue'
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 
 type Answer = { ok: true; image: Partial<GenerationRecord> } | { ok: false; error: string }
 

@@ -7,9 +7,9 @@ import {
   nearestImageQuality,
   normalizeImageSettings,
   pickImageResolution,
-} from '#shared/generation-rules.ts'
-import { normalizeKeyColorName, transparentBackgroundDirective } from '#shared/key-colors.ts'
-import { appendSceneNotes, normalizeSceneNotes } from '#shared/scene-notes.ts'
+} from '#shared/generation/generation-rules.ts'
+import { normalizeKeyColorName, transparentBackgroundDirective } from '#shared/generation/key-colors.ts'
+import { appendSceneNotes, normalizeSceneNotes } from '#shared/generation/scene-notes.ts'
 
 test('a wanted quality becomes the nearest one on offer, the cheaper one on a tie', () => {
   const cases: [wanted: string, offered: string[], picked: string | null][] = [

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { CARRIERS } from '#shared/mockup-carriers.ts'
+import { CARRIERS } from '#shared/generation/mockup-carriers.ts'
 import {
   fallbackDecision,
   MOCKUP_SOURCES,
   mockupFidelity,
   planMockup,
   resolveMockupDecision,
-} from '#shared/mockup-plan.ts'
+} from '#shared/generation/mockup-plan.ts'
 
 const FLAT = { sourceGuess: 'artwork', physical: false, textAmount: 'none' }
 

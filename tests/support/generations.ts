@@ -1,5 +1,5 @@
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { until } from './until.ts'
 
 /** The records of these jobs once none of them is in progress any more. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { KEY_COLORS } from '#shared/key-colors.ts'
+import { KEY_COLORS } from '#shared/generation/key-colors.ts'
 import { chromaKey, keynessFn } from '#worker/chroma-key.ts'
 
 type Channels = [number, number, number]

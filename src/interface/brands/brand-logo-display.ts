@@ -1,5 +1,5 @@
 import type { BrandLogoVariants } from '#shared/brand-fields.ts'
-import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { sizeSvg } from '#shared/svg-text.ts'
 import { isLightColor, logoGroundFor } from './brand-logo-ground.ts'
 import { tintSvgSilhouette } from './logo-silhouette.ts'

@@ -1,6 +1,6 @@
 import { reactive, shallowRef, watch } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
-import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import {
   BLACK,
   readLogoColors,

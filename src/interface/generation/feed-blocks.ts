@@ -1,4 +1,4 @@
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { textStart } from '#shared/records.ts'
 import { mediaThumbUrl } from '#interface/media/media-urls.ts'
 

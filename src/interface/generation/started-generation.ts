@@ -1,4 +1,4 @@
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 
 /** What a screen knows of a generation that it started. */
 export type GenerationSeed = Pick<

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { GenerationLogEntry } from '#bridge/generation.ts'
-import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation-rules.ts'
+import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { bridge } from '../bridge.ts'
 
 /** The record of everything generated or paid for, page by page. */

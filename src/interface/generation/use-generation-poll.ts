@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
-import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation-records.ts'
-import { CLIENT_TIMEOUT_ERROR } from '#shared/generation-rules.ts'
+import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation/generation-records.ts'
+import { CLIENT_TIMEOUT_ERROR } from '#shared/generation/generation-rules.ts'
 import { bridge } from '../bridge.ts'
 import { type GenerationSeed, startedGeneration } from './started-generation.ts'
 

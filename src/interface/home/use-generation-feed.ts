@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
-import type { GenerationRecord } from '#shared/generation-records.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { bridge } from '../bridge.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'

@@ -1,5 +1,5 @@
 import { computed, ref, watch, type Ref } from 'vue'
-import { brandLogoSvgSibling, isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { brandLogoSvgSibling, isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { recolorLogo, useRecoloredLogos } from '#interface/brands/use-recolored-logos.ts'
 

@@ -1,5 +1,5 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { LARGE_UPLOAD_WARN_BYTES } from '#shared/generation-rules.ts'
+import { LARGE_UPLOAD_WARN_BYTES } from '#shared/generation/generation-rules.ts'
 import { optionalBridge } from '../bridge.ts'
 
 /** Which of these library images are so large that a model takes long over them. */

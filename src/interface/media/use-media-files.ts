@@ -5,7 +5,7 @@ import type {
   MediaListPayload,
 } from '#bridge/media.ts'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
-import { MAX_UPLOAD_BYTES } from '#shared/generation-rules.ts'
+import { MAX_UPLOAD_BYTES } from '#shared/generation/generation-rules.ts'
 import { useToast } from '@nuxt/ui/composables'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'

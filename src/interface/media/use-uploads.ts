@@ -1,5 +1,5 @@
 import type { IpcFailure } from '#bridge/ipc-result.ts'
-import { MAX_UPLOAD_BYTES } from '#shared/generation-rules.ts'
+import { MAX_UPLOAD_BYTES } from '#shared/generation/generation-rules.ts'
 import { translate } from '../messages.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 

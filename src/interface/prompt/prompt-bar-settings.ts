@@ -3,7 +3,7 @@ import {
   GENERATION_AMOUNTS,
   type ImageResolution,
   isImageResolution,
-} from '#shared/generation-rules.ts'
+} from '#shared/generation/generation-rules.ts'
 import { readStored, store } from '#interface/base/kept-twice.ts'
 import { DEFAULT_RESOLUTION } from './prompt-capabilities.ts'
 

@@ -5,7 +5,7 @@ import {
   modelImageQualities,
   modelImageResolutions,
   pickImageResolution,
-} from '#shared/generation-rules.ts'
+} from '#shared/generation/generation-rules.ts'
 import { messageExists, translate } from '../messages.ts'
 
 export const DEFAULT_RESOLUTION: ImageResolution = '2K'

@@ -1,5 +1,5 @@
 import { type AdminModel, referenceLimit } from '#shared/maker/admin-models.ts'
-import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
+import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { translate } from '../messages.ts'
 
 /** A character comes with its face and its body. */

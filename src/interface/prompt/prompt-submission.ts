@@ -1,6 +1,6 @@
-import type { PromptBarSnapshot } from '#shared/generation-records.ts'
-import type { ImageResolution } from '#shared/generation-rules.ts'
-import { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
+import type { PromptBarSnapshot } from '#shared/generation/generation-records.ts'
+import type { ImageResolution } from '#shared/generation/generation-rules.ts'
+import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import { buildStyleLayer, type ReadyStyle } from '#shared/styles.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
 

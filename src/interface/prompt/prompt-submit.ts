@@ -1,6 +1,6 @@
-import type { PromptBarSnapshot } from '#shared/generation-records.ts'
-import type { ImageResolution } from '#shared/generation-rules.ts'
-import type { AUTO_KEY_COLOR } from '#shared/key-colors.ts'
+import type { PromptBarSnapshot } from '#shared/generation/generation-records.ts'
+import type { ImageResolution } from '#shared/generation/generation-rules.ts'
+import type { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 
 /** One batch as the prompt box asks for it. The page around the box sends it on. */
 export interface PromptSubmit {

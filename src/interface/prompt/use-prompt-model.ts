@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, shallowRef, watch } from 'vue'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
-import { nearestAspectRatio, supportedAspectIds } from '#shared/aspect-ratios.ts'
+import { nearestAspectRatio, supportedAspectIds } from '#shared/generation/aspect-ratios.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { PROMPT_RATIOS, type PromptBarSettings } from './prompt-bar-settings.ts'
 

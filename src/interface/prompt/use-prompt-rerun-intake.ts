@@ -1,5 +1,5 @@
 import { nextTick, ref, watch } from 'vue'
-import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
+import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { trimmedText } from '#shared/records.ts'
 import { itemToken } from '#interface/mentions/mention-kinds.ts'
 import { findTokenRanges } from '#interface/mentions/mention-tokens.ts'

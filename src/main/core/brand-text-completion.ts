@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { GenerationSource } from '#shared/generation-records.ts'
-import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
+import type { GenerationSource } from '#shared/generation/generation-records.ts'
+import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { type ChatTier, listTierModelIds } from './model-tiers.ts'
 import {

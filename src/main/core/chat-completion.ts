@@ -1,6 +1,9 @@
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { readMediaImageForModel } from '#main/media/image-transforms.ts'
-import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
+import {
+  MODEL_IMAGE_MAX_DIMENSION,
+  MODEL_IMAGE_PASSTHROUGH_BYTES,
+} from '#shared/generation/generation-rules.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { imagePart, opaqueModelReference, type ReferencePart } from './model-references.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'

@@ -4,8 +4,8 @@ import type {
   GenerationKind,
   GenerationSource,
   GenerationStatus,
-} from '#shared/generation-records.ts'
-import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
+} from '#shared/generation/generation-records.ts'
+import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from './brand-files.ts'

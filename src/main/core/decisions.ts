@@ -8,7 +8,7 @@ import {
   TOBRIN_MODEL_ID,
   TOBRIN_TIMEOUT_MS,
 } from '#shared/account/decisions.ts'
-import type { GenerationSource } from '#shared/generation-records.ts'
+import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
 import { opaqueModelReference } from './model-references.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'

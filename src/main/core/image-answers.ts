@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation-rules.ts'
+import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation/generation-rules.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'

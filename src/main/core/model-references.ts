@@ -2,7 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { openImage } from '#main/media/open-image.ts'
-import { MODEL_IMAGE_MAX_DIMENSION, MODEL_IMAGE_PASSTHROUGH_BYTES } from '#shared/generation-rules.ts'
+import {
+  MODEL_IMAGE_MAX_DIMENSION,
+  MODEL_IMAGE_PASSTHROUGH_BYTES,
+} from '#shared/generation/generation-rules.ts'
 
 export const SVG_RASTER_MAX = 1536
 /** White first: it wins when both grounds show a picture equally well. */

@@ -1,6 +1,9 @@
 import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
-import { modelAspectRatios, nearestAspectRatio } from '#shared/aspect-ratios.ts'
-import { IMAGE_RESOLUTIONS, OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation-rules.ts'
+import { modelAspectRatios, nearestAspectRatio } from '#shared/generation/aspect-ratios.ts'
+import {
+  IMAGE_RESOLUTIONS,
+  OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS,
+} from '#shared/generation/generation-rules.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import { chooseOutputFormat } from './image-answers.ts'
 import { type ReferencePart, referencePartsForOpenRouter } from './model-references.ts'

@@ -1,4 +1,4 @@
-import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation-rules.ts'
+import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation/generation-rules.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 import { parseAnswerWithImage } from './image-in-json.ts'
 import { serviceOrigin } from './origins.ts'

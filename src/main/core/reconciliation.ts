@@ -1,5 +1,5 @@
-import type { CostSource } from '#shared/generation-records.ts'
-import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
+import type { CostSource } from '#shared/generation/generation-records.ts'
+import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 import { getAdminModelById } from './admin-models.ts'

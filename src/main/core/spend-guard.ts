@@ -1,6 +1,6 @@
 import { parameterValues } from '#shared/maker/admin-models.ts'
 import { TOBRIN_MODEL_ID } from '#shared/account/decisions.ts'
-import type { GenerationSource } from '#shared/generation-records.ts'
+import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import {

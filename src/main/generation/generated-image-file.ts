@@ -9,8 +9,8 @@ import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/
 import { fitToMediaLimit, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isMediaFileName, sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
-import { KEPT_IMAGE_NOTE } from '#shared/generation-rules.ts'
-import type { KeyColorName } from '#shared/key-colors.ts'
+import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import type { KeyColorName } from '#shared/generation/key-colors.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 
 export interface GeneratedImageAnswer {

@@ -12,16 +12,16 @@ import {
   type GenerationSource,
   normalizeGenerationSource,
   normalizePromptBar,
-} from '#shared/generation-records.ts'
-import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
+} from '#shared/generation/generation-records.ts'
+import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation/generation-rules.ts'
 import {
   type KeyColorName,
   NATIVE_TRANSPARENT_DIRECTIVE,
   normalizeKeyColorName,
   transparentBackgroundDirective,
-} from '#shared/key-colors.ts'
+} from '#shared/generation/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
-import { appendSceneNotes } from '#shared/scene-notes.ts'
+import { appendSceneNotes } from '#shared/generation/scene-notes.ts'
 import { creativeStores } from './creative-stores.ts'
 import { processGenerationJob } from './generation-job.ts'
 import type { GeneratedImageRow } from './generation-records.ts'

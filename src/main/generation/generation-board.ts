@@ -3,8 +3,8 @@ import { getDatabase, statement } from '#main/core/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
-import type { GenerationRecord } from '#shared/generation-records.ts'
-import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation-rules.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
+import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import {
   getGeneratedImage,

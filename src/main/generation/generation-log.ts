@@ -1,7 +1,7 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { getDatabase } from '#main/core/database.ts'
-import type { GenerationRecord } from '#shared/generation-records.ts'
-import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation-rules.ts'
+import type { GenerationRecord } from '#shared/generation/generation-records.ts'
+import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { logRetentionCutoff, toDto, type GeneratedImageRow } from './generation-records.ts'
 
 export interface GenerationLog {

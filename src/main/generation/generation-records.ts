@@ -13,8 +13,8 @@ import {
   isGenerationStatus,
   normalizeGenerationSource,
   parsePromptBar,
-} from '#shared/generation-records.ts'
-import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation-rules.ts'
+} from '#shared/generation/generation-records.ts'
+import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation/generation-rules.ts'
 import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 

@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import type { Failure } from '#main/media/failure.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import { MAX_REFERENCE_IMAGES } from '#shared/generation-rules.ts'
+import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 
 /** The reference images of a request, as names of media files. Each counts once. */
 export function normalizeReferencePayload(payload: unknown): { ok: true; names: string[] } | Failure {

@@ -1,7 +1,7 @@
 import { decide, type DecisionRecord } from '#main/core/decisions.ts'
 import type { DecisionAnswers } from '#shared/account/decisions.ts'
-import type { GenerationSource } from '#shared/generation-records.ts'
-import { isKeyColorName, type KeyColorName } from '#shared/key-colors.ts'
+import type { GenerationSource } from '#shared/generation/generation-records.ts'
+import { isKeyColorName, type KeyColorName } from '#shared/generation/key-colors.ts'
 import { isRecord } from '#shared/records.ts'
 import { DEDUPE_WINDOW_MS } from '#shared/account/spend-limits.ts'
 

@@ -6,7 +6,7 @@ import {
   mockupFidelity,
   type MockupSlot,
   planMockup,
-} from '#shared/mockup-plan.ts'
+} from '#shared/generation/mockup-plan.ts'
 import { creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
 import type { MockupAnalysis } from './mockup-analyzer.ts'
 import { classifyMockup, describeImage } from './mockup-facts.ts'

@@ -1,7 +1,7 @@
 import type { MockupAnalysisRequest } from '#bridge/mockup.ts'
 import type { ChatCompletionOptions } from '#main/core/chat-completion.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
-import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
+import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 
 const MOCKUP_ANALYZER_TIMEOUT_MS = 60_000

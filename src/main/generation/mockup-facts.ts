@@ -7,7 +7,7 @@ import {
   type MockupFacts,
   resolveMockupDecision,
   SOURCE_CRITERIA,
-} from '#shared/mockup-plan.ts'
+} from '#shared/generation/mockup-plan.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { analyzerCall, brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
 

@@ -1,7 +1,7 @@
 import { decide } from '#main/core/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
-import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/mockup-plan.ts'
+import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/generation/mockup-plan.ts'
 import { brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
 import { type MockupScene, writeScenes } from './mockup-scenes.ts'
 

@@ -1,10 +1,10 @@
-import { CARRIERS } from '#shared/mockup-carriers.ts'
+import { CARRIERS } from '#shared/generation/mockup-carriers.ts'
 import {
   type MockupDecision,
   type MockupFacts,
   type MockupSlot,
   REGISTER_WORLDS,
-} from '#shared/mockup-plan.ts'
+} from '#shared/generation/mockup-plan.ts'
 import { isRecord } from '#shared/records.ts'
 import { analyzerCall, type MockupAnalysis } from './mockup-analyzer.ts'
 

@@ -1,7 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { createSlots } from '#main/core/call-slots.ts'
-import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { applyLogoColorAttrs, recolorLogoSvg, stripLogoColorAttrs } from '#shared/media/logo-svg.ts'
 import { isRecord } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'

@@ -1,6 +1,6 @@
 import type { Rgb } from '#shared/colors.ts'
 import type { CutoutQuality } from '#shared/media/cutout-recipe.ts'
-import { KEY_COLOR } from '#shared/key-colors.ts'
+import { KEY_COLOR } from '#shared/generation/key-colors.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { findMediaFile } from './media-folder.ts'

@@ -10,7 +10,7 @@ import {
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
-import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation-rules.ts'
+import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { passAnswer, tryAnswer } from './channel-errors.ts'
 import { refreshAccountCredits } from './runtime-refresh.ts'

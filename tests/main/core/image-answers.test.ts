@@ -5,7 +5,7 @@ import {
   extractOpenRouterFailureReason,
   extractOpenRouterImageUrl,
 } from '#main/core/image-answers.ts'
-import { nearestAspectRatio, ratioValue } from '#shared/aspect-ratios.ts'
+import { nearestAspectRatio, ratioValue } from '#shared/generation/aspect-ratios.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 
 const service = await startStandIn()

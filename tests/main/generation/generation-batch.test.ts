@@ -7,7 +7,10 @@ import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { type PreparedBatchRequest, startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from '#main/generation/generation-records.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { NATIVE_TRANSPARENT_DIRECTIVE, transparentBackgroundDirective } from '#shared/key-colors.ts'
+import {
+  NATIVE_TRANSPARENT_DIRECTIVE,
+  transparentBackgroundDirective,
+} from '#shared/generation/key-colors.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { finishedRecords } from '../../support/generations.ts'
 import { openSpendingStudio } from '../../support/spending.ts'

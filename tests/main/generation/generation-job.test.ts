@@ -13,7 +13,7 @@ import { prepareGenerationRequest } from '#main/generation/generation-request.ts
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
-import { OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation-rules.ts'
+import { OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation/generation-rules.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { DECISIONS_ROUTE, decisionAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'

@@ -10,7 +10,7 @@ import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
 import { failOrphanedGenerations, getGeneratedImage } from '#main/generation/generation-records.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
-import { GENERATION_LOST_ERROR } from '#shared/generation-rules.ts'
+import { GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 

@@ -4,7 +4,7 @@ import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/r
 import { customBrandTelemetryFeatures } from '#main/core/telemetry-attribution.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands.ts'
-import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation-rules.ts'
+import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation/generation-rules.ts'
 import { textStart } from '#shared/records.ts'
 import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'

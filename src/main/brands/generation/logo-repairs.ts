@@ -10,7 +10,7 @@ import {
 } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
-import { isUploadedLogoFile } from '#shared/generation-rules.ts'
+import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { readLogoColors } from '#shared/media/logo-svg.ts'
 import { trimmedText } from '#shared/records.ts'
 import { svgHasRasterImage } from '#shared/svg-text.ts'

@@ -1,6 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
-import type { ErrorCategory } from './account/openrouter-errors.ts'
-import { isRecord, oneOf, parseJsonOrNull, trimmedText } from './records.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
+import { isRecord, oneOf, parseJsonOrNull, trimmedText } from '../records.ts'
 
 export const GENERATION_STATUSES = [
   'processing',

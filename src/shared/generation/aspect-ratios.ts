@@ -1,4 +1,4 @@
-import { parameterValues, type SupportedParameters } from './maker/admin-models.ts'
+import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
 
 /** What is on offer wherever a ratio is chosen. */
 export const ASPECT_RATIO_CHOICES = [

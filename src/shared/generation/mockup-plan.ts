@@ -1,4 +1,4 @@
-import type { DecisionAnswers, DecisionQuestions } from './account/decisions.ts'
+import type { DecisionAnswers, DecisionQuestions } from '#shared/account/decisions.ts'
 import {
   CARRIER_CRITERIA,
   CARRIERS,

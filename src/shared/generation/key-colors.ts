@@ -1,4 +1,4 @@
-import type { Rgb } from './colors.ts'
+import type { Rgb } from '../colors.ts'
 
 export const KEY_COLOR_NAMES = ['magenta', 'green', 'blue', 'yellow'] as const
 export type KeyColorName = (typeof KEY_COLOR_NAMES)[number]

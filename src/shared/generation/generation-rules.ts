@@ -1,4 +1,4 @@
-import { parameterValues, type SupportedParameters } from './maker/admin-models.ts'
+import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
 
 export const OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS = 15 * 60_000
 /** Covers a download with its retries. */
