@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
-import { normalizeAspectRatio, normalizeRunCount } from '#shared/prompt-settings.ts'
+import { normalizeAspectRatio, normalizeRunCount } from '#shared/prompt/prompt-settings.ts'
 import { promptCapabilities } from '#interface/prompt/prompt-capabilities.ts'
 
 const model = (offered: Record<string, string[]>) =>

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { DecisionAnswer } from '#shared/account/decisions.ts'
-import { buildClassifyQuestions, resolveClassification } from '#shared/prompt-classification.ts'
+import { buildClassifyQuestions, resolveClassification } from '#shared/prompt/prompt-classification.ts'
 
 const PHOTO: DecisionAnswer = { choice: 'photo', confidence: 0.9 }
 

@@ -1,8 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { NEUTRAL_CLASSIFICATION, type PromptClassification } from '#shared/prompt-classification.ts'
-import { assembleEnrichedPrompt, buildEnrichSystem, clip, type EnrichContext } from '#shared/prompt-enrich.ts'
-import { FAMILY_GUIDANCE, getPromptProfile } from '#shared/prompt-profiles.ts'
+import { NEUTRAL_CLASSIFICATION, type PromptClassification } from '#shared/prompt/prompt-classification.ts'
+import {
+  assembleEnrichedPrompt,
+  buildEnrichSystem,
+  clip,
+  type EnrichContext,
+} from '#shared/prompt/prompt-enrich.ts'
+import { FAMILY_GUIDANCE, getPromptProfile } from '#shared/prompt/prompt-profiles.ts'
 
 const BARE: EnrichContext = { transparentBg: false, styled: false, modelId: null }
 const ANNA = { name: 'Anna', outfit: 'grey coat; black boots' }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { expandPromptPermutations, joinPrompts } from '#shared/prompt-permutations.ts'
+import { expandPromptPermutations, joinPrompts } from '#shared/prompt/prompt-permutations.ts'
 
 test('a prompt is made once for each combination of its options', () => {
   const cases: [text: string, prompts: string[], hasPermutations: boolean][] = [

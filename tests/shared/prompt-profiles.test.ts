@@ -7,7 +7,7 @@ import {
   NEUTRAL_PROFILE,
   PROMPT_PROFILES,
   TYPE_CRITERIA,
-} from '#shared/prompt-profiles.ts'
+} from '#shared/prompt/prompt-profiles.ts'
 
 test('every type that the decision model can choose has its profile, and every family a general one', () => {
   for (const family of FAMILIES) {

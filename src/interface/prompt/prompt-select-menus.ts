@@ -1,7 +1,7 @@
 import { computed, inject, type InjectionKey, ref, type Ref } from 'vue'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { ASPECT_RATIO_CHOICES, supportedAspectIds } from '#shared/generation/aspect-ratios.ts'
-import { MAX_CANVAS_RUNS } from '#shared/prompt-settings.ts'
+import { MAX_CANVAS_RUNS } from '#shared/prompt/prompt-settings.ts'
 import { menuLayer } from '#interface/mentions/menu-layer.ts'
 import { translate } from '../messages.ts'
 

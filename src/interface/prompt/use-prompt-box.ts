@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Brand } from '#shared/brands.ts'
-import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
+import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'

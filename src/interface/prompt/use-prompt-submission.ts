@@ -1,5 +1,5 @@
 import { computed, onUnmounted, ref } from 'vue'
-import { expandPromptPermutations } from '#shared/prompt-permutations.ts'
+import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'

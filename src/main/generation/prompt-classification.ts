@@ -5,8 +5,8 @@ import {
   NEUTRAL_CLASSIFICATION,
   type PromptClassification,
   resolveClassification,
-} from '#shared/prompt-classification.ts'
-import type { PromptFamily } from '#shared/prompt-profiles.ts'
+} from '#shared/prompt/prompt-classification.ts'
+import type { PromptFamily } from '#shared/prompt/prompt-profiles.ts'
 
 const CLASSIFY_TIMEOUT_MS = 8_000
 

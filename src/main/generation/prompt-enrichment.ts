@@ -9,7 +9,7 @@ import {
   ENRICH_RESPONSE_SCHEMA,
   type EnrichContext,
   styleFamily,
-} from '#shared/prompt-enrich.ts'
+} from '#shared/prompt/prompt-enrich.ts'
 import { type BrandForPrompts, creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
 import { classifyPrompt } from './prompt-classification.ts'
 

@@ -1,5 +1,5 @@
-import { ASPECT_RATIO_CHOICES } from './generation/aspect-ratios.ts'
-import { isRecord } from './records.ts'
+import { ASPECT_RATIO_CHOICES } from '#shared/generation/aspect-ratios.ts'
+import { isRecord } from '../records.ts'
 
 export const MAX_CANVAS_RUNS = 4
 

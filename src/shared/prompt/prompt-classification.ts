@@ -3,7 +3,7 @@ import type {
   DecisionAnswer,
   DecisionAnswers,
   DecisionQuestions,
-} from './account/decisions.ts'
+} from '#shared/account/decisions.ts'
 import {
   FAMILIES,
   generalProfile,
@@ -13,7 +13,7 @@ import {
   type PromptFamily,
   type PromptProfile,
 } from './prompt-profiles.ts'
-import { numberWithin } from './records.ts'
+import { numberWithin } from '../records.ts'
 
 /** For accepting a family, and for accepting a type within it. */
 export const MIN_CONFIDENCE = 0.65

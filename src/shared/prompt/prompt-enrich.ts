@@ -1,6 +1,6 @@
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
-import { isRecord, parseJsonOrNull } from './records.ts'
+import { isRecord, parseJsonOrNull } from '../records.ts'
 
 /** What the user has attached to the prompt. */
 export interface EnrichBlocks {
