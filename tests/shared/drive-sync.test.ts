@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { driveCategoryForFileName, validateDriveFolderName } from '#shared/drive-sync.ts'
+import { driveCategoryForFileName, validateDriveFolderName } from '#shared/drive/drive-sync.ts'
 
 test('only files of the studio are uploaded, each in its category', () => {
   const cases: [fileName: unknown, category: string | null][] = [

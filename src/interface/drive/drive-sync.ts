@@ -1,7 +1,7 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
 import type { DriveItemStatus, DriveStatus, DriveStatusEvent } from '#bridge/drive-status.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
-import { DRIVE_STATUS_BATCH_MAX } from '#shared/drive-sync.ts'
+import { DRIVE_STATUS_BATCH_MAX } from '#shared/drive/drive-sync.ts'
 import { bridge, optionalBridge } from '../bridge.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'

@@ -1,3 +1,3 @@
-export * from '#shared/drive-sync.ts'
+export * from '#shared/drive/drive-sync.ts'
 export * from './drive-limits.ts'
 export { migrateDriveSync } from './drive-tables.ts'

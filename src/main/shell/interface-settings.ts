@@ -4,7 +4,7 @@ import {
   DRIVE_BOOLEAN_SETTINGS,
   DRIVE_SETTING_FOLDER_LAYOUT,
   DRIVE_FOLDER_LAYOUTS,
-} from '#shared/drive-sync.ts'
+} from '#shared/drive/drive-sync.ts'
 
 const MAX_VALUE_LENGTH = 200
 

@@ -13,7 +13,7 @@ import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { photoEditMembers } from '#bridge/photo-edit.ts'
 import { socialMembers } from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
-import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive-sync.ts'
+import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
 
 interface Member {
