@@ -1,4 +1,4 @@
-import type { Character, CharacterDraft } from '#shared/characters.ts'
+import type { Character, CharacterDraft } from '#shared/characters/characters.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 

@@ -1,5 +1,5 @@
 import type { AdminModel } from '#shared/maker/admin-models.ts'
-import type { Character } from '#shared/characters.ts'
+import type { Character } from '#shared/characters/characters.ts'
 import type {
   GenerationRecord,
   GenerationSource,

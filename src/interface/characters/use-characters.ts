@@ -1,5 +1,5 @@
 import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
-import { type Character, type CharacterDraft, isReadyCharacter } from '#shared/characters.ts'
+import { type Character, type CharacterDraft, isReadyCharacter } from '#shared/characters/characters.ts'
 import { bridge, optionalBridge } from '../bridge.ts'
 
 const characters = shallowRef<Character[]>([])

@@ -1,5 +1,5 @@
 import type { Brand } from '#shared/brands.ts'
-import type { Character } from '#shared/characters.ts'
+import type { Character } from '#shared/characters/characters.ts'
 import type { Style } from '#shared/styles.ts'
 import type { FeedGeneration } from './feed-blocks.ts'
 import type { PromptRerun } from './use-prompt-rerun.ts'

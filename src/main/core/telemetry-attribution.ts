@@ -1,5 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { characterAssetIsInternal } from '#shared/characters.ts'
+import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { normalizeTelemetryFeatures, type TelemetrySource } from './telemetry-events.ts'
 
 /** What a record remembers for the statistics of its image: where it was asked for, and with what. */
