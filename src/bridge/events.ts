@@ -5,7 +5,7 @@ import type {
   GenerationSource,
   GenerationStatus,
 } from '#shared/generation/generation-records.ts'
-import type { Style } from '#shared/styles.ts'
+import type { Style } from '#shared/styles/styles.ts'
 import type { CreditsResult } from './credits.ts'
 import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'
 

@@ -1,4 +1,4 @@
-import type { Style } from '#shared/styles.ts'
+import type { Style } from '#shared/styles/styles.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request, subscription } from './members.ts'
 

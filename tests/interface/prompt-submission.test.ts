@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
-import type { ReadyStyle } from '#shared/styles.ts'
+import type { ReadyStyle } from '#shared/styles/styles.ts'
 import { maxReferences, referenceRoom, referenceWarning } from '#interface/prompt/prompt-references.ts'
 import {
   buildPromptSubmits,

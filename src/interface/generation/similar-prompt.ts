@@ -1,6 +1,6 @@
 import type { Brand } from '#shared/brands.ts'
 import type { Character } from '#shared/characters/characters.ts'
-import type { Style } from '#shared/styles.ts'
+import type { Style } from '#shared/styles/styles.ts'
 import type { FeedGeneration } from './feed-blocks.ts'
 import type { PromptRerun } from './use-prompt-rerun.ts'
 

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { Brand } from '#shared/brands.ts'
-import type { Style } from '#shared/styles.ts'
+import type { Style } from '#shared/styles/styles.ts'
 import { bridge } from '../bridge.ts'
 import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
 import { type CreativeLists, styleOf } from '#interface/generation/similar-prompt.ts'

@@ -1,7 +1,7 @@
 import type { PromptBarSnapshot } from '#shared/generation/generation-records.ts'
 import type { ImageResolution } from '#shared/generation/generation-rules.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
-import { buildStyleLayer, type ReadyStyle } from '#shared/styles.ts'
+import { buildStyleLayer, type ReadyStyle } from '#shared/styles/styles.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
 
 /** Sending references costs this much more, whatever their number. */

@@ -1,5 +1,5 @@
 import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
-import { isReadyStyle, type Style } from '#shared/styles.ts'
+import { isReadyStyle, type Style } from '#shared/styles/styles.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
