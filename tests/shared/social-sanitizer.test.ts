@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { sanitizeColor } from '#shared/social-colors.ts'
-import { SOCIAL_FORMATS, socialRatioLabel } from '#shared/social-formats.ts'
-import { sanitizeSocialTemplate } from '#shared/social-sanitizer.ts'
+import { sanitizeColor } from '#shared/social/social-colors.ts'
+import { SOCIAL_FORMATS, socialRatioLabel } from '#shared/social/social-formats.ts'
+import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 
 test('an empty reply becomes a layout with a picture and a headline', () => {
   const { layers, ...template } = sanitizeSocialTemplate(null, 'Salt')

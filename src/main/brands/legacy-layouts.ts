@@ -1,6 +1,6 @@
 import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
 import { isRecord, parseListOrNull, textOrEmpty } from '#shared/records.ts'
-import { sanitizeSocialTemplate } from '#shared/social-sanitizer.ts'
+import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 
 /** The tables of an earlier design of social posts. The social store copies their posts into its own once. */
 export function createLegacySocialTables(): void {

@@ -1,4 +1,4 @@
-import { isFiniteNumber, isRecord, numberWithin } from './records.ts'
+import { isFiniteNumber, isRecord, numberWithin } from '../records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import type {
   SocialFade,

@@ -1,4 +1,4 @@
-import { isRecord, numberWithin, oneOf, textOrEmpty, textStart, trimmedText } from './records.ts'
+import { isRecord, numberWithin, oneOf, textOrEmpty, textStart, trimmedText } from '../records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import {
   SOCIAL_BLENDS,

@@ -1,4 +1,4 @@
-import { greatestDivisor } from './numbers.ts'
+import { greatestDivisor } from '../numbers.ts'
 
 /** A canvas that posts are laid out for. */
 export interface SocialFormat {

@@ -1,5 +1,5 @@
-import { clipText } from './brand-text.ts'
-import { isRecord, numberWithin, textOrEmpty, textStart, trimmedText } from './records.ts'
+import { clipText } from '../brand-text.ts'
+import { isRecord, numberWithin, textOrEmpty, textStart, trimmedText } from '../records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import { DEFAULT_SOCIAL_FORMAT, isSocialFormatId } from './social-formats.ts'
 import { sanitizeLayoutGrid } from './social-grid.ts'

@@ -1,4 +1,4 @@
-import { isRecord, numberWithin } from './records.ts'
+import { isRecord, numberWithin } from '../records.ts'
 
 /** Square cells from the top left corner, that texts, logos, shapes and patterns snap to. */
 export interface SocialLayoutGrid {
