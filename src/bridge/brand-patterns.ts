@@ -1,5 +1,5 @@
-import type { Brand } from '#shared/brands.ts'
-import type { BrandPattern, PatternRecipe } from '#shared/pattern-recipes.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import type { BrandPattern, PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 import type { BrandAnswer } from './brands.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { request } from './members.ts'

@@ -1,5 +1,5 @@
-import { PATTERN_MOTIFS, type PatternRecipe } from '#shared/pattern-recipes.ts'
-import { buildPatternTile } from '#shared/pattern-tile.ts'
+import { PATTERN_MOTIFS, type PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
+import { buildPatternTile } from '#shared/brands/patterns/pattern-tile.ts'
 import { medianMs, report } from './limits.ts'
 
 const recipe: PatternRecipe = {

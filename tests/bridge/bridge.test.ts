@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { globSync } from 'node:fs'
 import { test } from 'node:test'
 import { bridgeMembers, createBridge, type BridgeTransport } from '#bridge/bridge.ts'
-import type { PatternRecipe } from '#shared/pattern-recipes.ts'
+import type { PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 
 /** A transport that notes what is sent and can be told to deliver an event. */
 function recordingTransport() {

@@ -4,7 +4,7 @@ import type { brandBoardMembers } from '#bridge/brand-board.ts'
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { createBrand } from '#main/brands/brand-store.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
-import { BUSY_STATUSES, type Brand, type MoodImage } from '#shared/brands.ts'
+import { BUSY_STATUSES, type Brand, type MoodImage } from '#shared/brands/brands.ts'
 import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { coverageFor } from '#shared/board-batches.ts'
-import { composeBoardPlan, fallbackClassification } from '#shared/board-plan.ts'
-import { departmentContext, SCORED_DEPARTMENTS } from '#shared/brand-departments.ts'
-import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
-import type { MoodImage } from '#shared/brands.ts'
-import { departmentTypes } from '#shared/department-types.ts'
-import { aspectForSlot } from '#shared/mood-slots.ts'
+import { coverageFor } from '#shared/brands/board/board-batches.ts'
+import { composeBoardPlan, fallbackClassification } from '#shared/brands/board/board-plan.ts'
+import { departmentContext, SCORED_DEPARTMENTS } from '#shared/brands/brand-departments.ts'
+import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brands/brand-plan.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
+import { departmentTypes } from '#shared/brands/department-types.ts'
+import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 
 const plain = fallbackClassification()
 const facts: PlanFacts = { medium: 'photographic', hasLogo: true, products: [], ownPatterns: false }

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { classificationFromAnswers, requestFromAnswers } from '#shared/brand-answers.ts'
-import { gateQuestions } from '#shared/brand-gate.ts'
-import { brandPlanQuestions, requestQuestions } from '#shared/brand-questions.ts'
+import { classificationFromAnswers, requestFromAnswers } from '#shared/brands/brand-answers.ts'
+import { gateQuestions } from '#shared/brands/brand-gate.ts'
+import { brandPlanQuestions, requestQuestions } from '#shared/brands/brand-questions.ts'
 import type { DecisionAnswers } from '#shared/account/decisions.ts'
 
 test('a brand is asked about by axes, facts, products and departments', () => {

@@ -1,16 +1,20 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { NEUTRAL_SLIDERS } from '#shared/brand-archetypes.ts'
+import { NEUTRAL_SLIDERS } from '#shared/brands/brand-archetypes.ts'
 import {
   normalizeAgeRange,
   normalizeFontsForImport,
   readTypeface,
   sanitizeBrandLogoVariants,
-} from '#shared/brand-fields.ts'
-import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brand-prompts.ts'
-import type { Brand } from '#shared/brands.ts'
-import { fallbackProposals, sanitizePatternRound } from '#shared/pattern-proposals.ts'
-import { sanitizeEditedRecipe, sanitizePatternLogo, sanitizePatternRecipe } from '#shared/pattern-recipes.ts'
+} from '#shared/brands/brand-fields.ts'
+import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brands/brand-prompts.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { fallbackProposals, sanitizePatternRound } from '#shared/brands/patterns/pattern-proposals.ts'
+import {
+  sanitizeEditedRecipe,
+  sanitizePatternLogo,
+  sanitizePatternRecipe,
+} from '#shared/brands/patterns/pattern-recipes.ts'
 
 test('logo variants keep drawable files once, with short labels', () => {
   const variants = sanitizeBrandLogoVariants({

@@ -1,15 +1,15 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { scoreArchetypes } from '#shared/brand-archetypes.ts'
+import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import {
   brandInk,
   brandPaper,
   colorScale,
   normalizePreferredColors,
   sanitizeBrandColors,
-} from '#shared/brand-colors.ts'
-import { normalizeFontSets } from '#shared/brand-fonts.ts'
-import { briefBlockers, clipText, legacyBrandSummary } from '#shared/brand-text.ts'
+} from '#shared/brands/brand-colors.ts'
+import { normalizeFontSets } from '#shared/brands/brand-fonts.ts'
+import { briefBlockers, clipText, legacyBrandSummary } from '#shared/brands/brand-text.ts'
 import { contrastRatio } from '#shared/colors.ts'
 
 test('sliders are scored against every archetype, what is no number counts as neutral', () => {

@@ -2,12 +2,16 @@ import assert from 'node:assert/strict'
 import { createHash } from 'node:crypto'
 import { test } from 'node:test'
 import sharp from 'sharp'
-import { geometry } from '#shared/pattern-geometry.ts'
-import { mulberry32 } from '#shared/pattern-noise.ts'
-import { fallbackPatternObjects, patternObject } from '#shared/pattern-objects.ts'
-import { PATTERN_GENERATOR_VERSION, PATTERN_MOTIFS, type PatternRecipe } from '#shared/pattern-recipes.ts'
-import { patternRepeatFrame, patternRepeatSvg } from '#shared/pattern-repeat.ts'
-import { buildPatternTile, patternSvg } from '#shared/pattern-tile.ts'
+import { geometry } from '#shared/brands/patterns/pattern-geometry.ts'
+import { mulberry32 } from '#shared/brands/patterns/pattern-noise.ts'
+import { fallbackPatternObjects, patternObject } from '#shared/brands/patterns/pattern-objects.ts'
+import {
+  PATTERN_GENERATOR_VERSION,
+  PATTERN_MOTIFS,
+  type PatternRecipe,
+} from '#shared/brands/patterns/pattern-recipes.ts'
+import { patternRepeatFrame, patternRepeatSvg } from '#shared/brands/patterns/pattern-repeat.ts'
+import { buildPatternTile, patternSvg } from '#shared/brands/patterns/pattern-tile.ts'
 
 const plain: PatternRecipe = {
   motif: 'dots',

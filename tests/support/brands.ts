@@ -3,7 +3,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
 import { getDatabase } from '#main/core/database.ts'
 import { migrateSocial } from '#main/social/social-store.ts'
-import type { MoodImage } from '#shared/brands.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
 
 export function migrateBrandStores(): void {
   migrateBrands()

@@ -1,8 +1,8 @@
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import type { DirectionRun } from '#main/brands/generation/direction-run.ts'
-import { composeBoardPlan, fallbackClassification } from '#shared/board-plan.ts'
-import type { BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
-import type { Brand } from '#shared/brands.ts'
+import { composeBoardPlan, fallbackClassification } from '#shared/brands/board/board-plan.ts'
+import type { BrandClassification, PlanFacts } from '#shared/brands/brand-plan.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 
 export interface RunDetails {
   brand?: Parameters<typeof createBrand>[0]

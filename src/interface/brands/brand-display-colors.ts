@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { contrastRatio, hexToRgb, normalizeBrandHex, perceivedLuminance } from '#shared/colors.ts'
 
 const INK = '#111111'

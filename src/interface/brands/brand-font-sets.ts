@@ -6,7 +6,7 @@ import {
   type FontFace,
   type FontSet,
   type StoredFontSet,
-} from '#shared/brand-fonts.ts'
+} from '#shared/brands/brand-fonts.ts'
 
 type FaceRole = 'heading' | 'body'
 

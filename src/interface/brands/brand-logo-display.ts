@@ -1,4 +1,4 @@
-import type { BrandLogoVariants } from '#shared/brand-fields.ts'
+import type { BrandLogoVariants } from '#shared/brands/brand-fields.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { sizeSvg } from '#shared/svg-text.ts'
 import { isLightColor, logoGroundFor } from './brand-logo-ground.ts'

@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { translate } from '../messages.ts'
 
 /** As lists and buttons show it: a brand may have no name yet. */

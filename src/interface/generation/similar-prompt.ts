@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import type { FeedGeneration } from './feed-blocks.ts'

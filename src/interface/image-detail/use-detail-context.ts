@@ -1,5 +1,5 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import { bridge } from '../bridge.ts'
 import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'

@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { mentionTokenText, shortMentionName } from './mention-tokens.ts'
 
 /** What can be named in a prompt: characters, styles or brands. */

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'

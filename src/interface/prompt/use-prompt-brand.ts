@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { type Brand, isBrandReady } from '#shared/brands.ts'
+import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { translate } from '../messages.ts'
 import { brandName } from '#interface/brands/brand-name.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'

@@ -1,10 +1,14 @@
 import { mediaFileExists } from '#main/media/media-folder.ts'
-import { coverageFor } from '#shared/board-batches.ts'
-import { composeBoardPlan } from '#shared/board-plan.ts'
-import { CUSTOM_SLOT_MAX, MORE_PRODUCT_SLOTS_MAX, PRODUCT_SLOTS_MAX } from '#shared/brand-departments.ts'
-import { brandMedium } from '#shared/brand-medium.ts'
-import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brand-plan.ts'
-import type { Brand, ProductShot } from '#shared/brands.ts'
+import { coverageFor } from '#shared/brands/board/board-batches.ts'
+import { composeBoardPlan } from '#shared/brands/board/board-plan.ts'
+import {
+  CUSTOM_SLOT_MAX,
+  MORE_PRODUCT_SLOTS_MAX,
+  PRODUCT_SLOTS_MAX,
+} from '#shared/brands/brand-departments.ts'
+import { brandMedium } from '#shared/brands/brand-medium.ts'
+import type { BoardPlan, BoardRequest, BrandClassification, PlanFacts } from '#shared/brands/brand-plan.ts'
+import type { Brand, ProductShot } from '#shared/brands/brands.ts'
 import { peekBrandProductShots, takeBrandProductShots } from './brand-board.ts'
 import { briefKey, classifyBrand, mapRequest } from './brand-classification.ts'
 import { getBrand, requireBrand } from './brand-store.ts'

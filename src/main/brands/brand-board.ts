@@ -1,5 +1,5 @@
 import { statement } from '#main/core/database.ts'
-import type { MoodImage, ProductShot } from '#shared/brands.ts'
+import type { MoodImage, ProductShot } from '#shared/brands/brands.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { productShotsFor } from './brand-record.ts'

@@ -1,6 +1,6 @@
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { answerBrand, brandActionString, readBrandId } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'

@@ -1,10 +1,14 @@
 import { createHash } from 'node:crypto'
 import { decide, type DecisionOptions, type DecisionResult } from '#main/core/decisions.ts'
-import { classificationFromAnswers, readPatternObjects, requestFromAnswers } from '#shared/brand-answers.ts'
-import { PRODUCT_SLOTS_MAX } from '#shared/brand-departments.ts'
-import type { BoardRequest, BrandClassification } from '#shared/brand-plan.ts'
-import { brandPlanQuestions, buildPlanState, requestQuestions } from '#shared/brand-questions.ts'
-import type { Brand, ProductShot } from '#shared/brands.ts'
+import {
+  classificationFromAnswers,
+  readPatternObjects,
+  requestFromAnswers,
+} from '#shared/brands/brand-answers.ts'
+import { PRODUCT_SLOTS_MAX } from '#shared/brands/brand-departments.ts'
+import type { BoardRequest, BrandClassification } from '#shared/brands/brand-plan.ts'
+import { brandPlanQuestions, buildPlanState, requestQuestions } from '#shared/brands/brand-questions.ts'
+import type { Brand, ProductShot } from '#shared/brands/brands.ts'
 import { peekBrandProductShots } from './brand-board.ts'
 import { getBrand } from './brand-store.ts'
 import { ensureBrandProductAnalyses } from './product-shots.ts'

@@ -1,6 +1,6 @@
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, statement } from '#main/core/database.ts'
-import type { MoodImage } from '#shared/brands.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
 
 export type Row = Record<string, SQLOutputValue>

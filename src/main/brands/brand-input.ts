@@ -7,8 +7,8 @@ import {
   normalizeIllustrationLevel,
   normalizeSliders,
   scoreArchetypes,
-} from '#shared/brand-archetypes.ts'
-import { normalizePreferredColors, sanitizeBrandColors } from '#shared/brand-colors.ts'
+} from '#shared/brands/brand-archetypes.ts'
+import { normalizePreferredColors, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import {
   normalizeAgeRange,
   normalizeIllustrationSystem,
@@ -16,15 +16,15 @@ import {
   normalizeImageryStyle,
   normalizeReferenceNames,
   normalizeTypography,
-} from '#shared/brand-fields.ts'
+} from '#shared/brands/brand-fields.ts'
 import {
   BRAND_SUMMARY_MAX_CHARS,
   BRAND_TEXT_MAX_CHARS,
   compactBrandText,
   normalizeCreativePlatform,
-} from '#shared/brand-text.ts'
-import type { Brand } from '#shared/brands.ts'
-import { PATTERN_MODES, type PatternMode } from '#shared/pattern-recipes.ts'
+} from '#shared/brands/brand-text.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { PATTERN_MODES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
 import { textOrEmpty, trimmedText } from '#shared/records.ts'
 import { type BrandColumns, type Row, toJson } from './brand-columns.ts'
 import { mapBrand } from './brand-record.ts'

@@ -1,7 +1,7 @@
 import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-patterns.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
-import type { BrandPattern } from '#shared/pattern-recipes.ts'
+import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord } from '#shared/records.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'
 import { getBrand, requireBrand } from './brand-store.ts'

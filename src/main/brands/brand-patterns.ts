@@ -1,6 +1,6 @@
 import { inTransaction, statement } from '#main/core/database.ts'
-import type { PatternAssessment } from '#shared/pattern-proposals.ts'
-import { type BrandPattern, PATTERN_USES, type PatternMode } from '#shared/pattern-recipes.ts'
+import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
+import { type BrandPattern, PATTERN_USES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
 import { oneOf, parseRecordOrNull } from '#shared/records.ts'
 import { type Row, toJson, writeBrandRow } from './brand-columns.ts'
 

@@ -4,21 +4,21 @@ import {
   normalizeIllustrationLevel,
   normalizeSliders,
   type TypographyStyle,
-} from '#shared/brand-archetypes.ts'
-import { normalizePreferredColors } from '#shared/brand-colors.ts'
+} from '#shared/brands/brand-archetypes.ts'
+import { normalizePreferredColors } from '#shared/brands/brand-colors.ts'
 import {
   normalizeAgeRange,
   normalizeIllustrationSystem,
   normalizeImageryStyle,
   sanitizeBrandLogoVariants,
   sanitizePreferredFonts,
-} from '#shared/brand-fields.ts'
-import { type FontSet, normalizeFontSets, type StoredFontSet } from '#shared/brand-fonts.ts'
-import type { BoardPlan } from '#shared/brand-plan.ts'
-import { normalizeCreativePlatform } from '#shared/brand-text.ts'
-import type { Brand, BrandBuildState, BrandInspiration, ProductShot } from '#shared/brands.ts'
-import type { PatternAssessment } from '#shared/pattern-proposals.ts'
-import { type BrandPattern, PATTERN_MODES } from '#shared/pattern-recipes.ts'
+} from '#shared/brands/brand-fields.ts'
+import { type FontSet, normalizeFontSets, type StoredFontSet } from '#shared/brands/brand-fonts.ts'
+import type { BoardPlan } from '#shared/brands/brand-plan.ts'
+import { normalizeCreativePlatform } from '#shared/brands/brand-text.ts'
+import type { Brand, BrandBuildState, BrandInspiration, ProductShot } from '#shared/brands/brands.ts'
+import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
+import { type BrandPattern, PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord, parseJsonOrNull, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
 import type { Row } from './brand-columns.ts'
 import { listBrandPatterns } from './brand-patterns.ts'

@@ -1,14 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { statement } from '#main/core/database.ts'
-import { sanitizeBrandColors } from '#shared/brand-colors.ts'
+import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import {
   normalizeFontsForImport,
   normalizeIllustrationSystem,
   normalizeReferenceNames,
-} from '#shared/brand-fields.ts'
-import { BRAND_SUMMARY_MAX_CHARS, compactBrandText, normalizeCreativePlatform } from '#shared/brand-text.ts'
-import type { Brand } from '#shared/brands.ts'
-import { PATTERN_MODES } from '#shared/pattern-recipes.ts'
+} from '#shared/brands/brand-fields.ts'
+import {
+  BRAND_SUMMARY_MAX_CHARS,
+  compactBrandText,
+  normalizeCreativePlatform,
+} from '#shared/brands/brand-text.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { readBrandEssenceCache } from './brand-caches.ts'
 import { insertBrandRow, toJson } from './brand-columns.ts'

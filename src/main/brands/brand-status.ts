@@ -1,22 +1,22 @@
 import { broadcast } from '#main/core/broadcast.ts'
 import { statement } from '#main/core/database.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
-import { type BrandColor, normalizePreferredColors } from '#shared/brand-colors.ts'
-import { type IllustrationSystem, normalizeIllustrationSystem } from '#shared/brand-fields.ts'
-import type { FontSet } from '#shared/brand-fonts.ts'
+import { type BrandColor, normalizePreferredColors } from '#shared/brands/brand-colors.ts'
+import { type IllustrationSystem, normalizeIllustrationSystem } from '#shared/brands/brand-fields.ts'
+import type { FontSet } from '#shared/brands/brand-fonts.ts'
 import {
   BRAND_SUMMARY_MAX_CHARS,
   compactBrandText,
   type CreativePlatform,
   normalizeCreativePlatform,
-} from '#shared/brand-text.ts'
+} from '#shared/brands/brand-text.ts'
 import {
   type Brand,
   type BrandBuildState,
   type BrandStatus,
   BUSY_STATUSES,
   type MoodImage,
-} from '#shared/brands.ts'
+} from '#shared/brands/brands.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
 import { parseMoodImages, toJson, writeBrandRow } from './brand-columns.ts'
 

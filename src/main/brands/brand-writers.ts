@@ -2,10 +2,10 @@ import {
   normalizeFontsForImport,
   sanitizeBrandLogoVariants,
   sanitizePreferredFonts,
-} from '#shared/brand-fields.ts'
-import { selectedFontSet } from '#shared/brand-fonts.ts'
-import type { BoardPlan } from '#shared/brand-plan.ts'
-import type { BrandBuildState, BrandInspiration } from '#shared/brands.ts'
+} from '#shared/brands/brand-fields.ts'
+import { selectedFontSet } from '#shared/brands/brand-fonts.ts'
+import type { BoardPlan } from '#shared/brands/brand-plan.ts'
+import type { BrandBuildState, BrandInspiration } from '#shared/brands/brands.ts'
 import { type BrandColumns, toJson, writeBrandRow } from './brand-columns.ts'
 
 /**

@@ -5,7 +5,7 @@ import {
   BUSY_STATUSES,
   isBuildStep,
   type MoodImage,
-} from '#shared/brands.ts'
+} from '#shared/brands/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'

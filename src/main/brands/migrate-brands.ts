@@ -1,5 +1,5 @@
 import { addMissingColumns, getDatabase } from '#main/core/database.ts'
-import { BRAND_TEXT_MAX_CHARS, compactBrandText, legacyBrandSummary } from '#shared/brand-text.ts'
+import { BRAND_TEXT_MAX_CHARS, compactBrandText, legacyBrandSummary } from '#shared/brands/brand-text.ts'
 import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
 import { createLegacySocialTables, dropStarterLayouts, moveLegacyLayouts } from './legacy-layouts.ts'
 

@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 
 /** The title under which the log lists what was made for a brand. */
 export function brandRecipeTitle({ name }: Pick<Brand, 'name'>, untitled: string): string {

@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import type { BrandColor } from '#shared/brand-colors.ts'
-import { isDepartmentCode } from '#shared/brand-departments.ts'
-import type { Brand, MoodImage } from '#shared/brands.ts'
-import { PATTERN_VERDICTS, type PatternAssessment } from '#shared/pattern-proposals.ts'
+import type { BrandColor } from '#shared/brands/brand-colors.ts'
+import { isDepartmentCode } from '#shared/brands/brand-departments.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { PATTERN_VERDICTS, type PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
 import {
   type BrandPattern,
   PATTERN_GENERATOR_VERSION,
   PATTERN_USES,
   patternAllowedHexes,
   sanitizeEditedRecipe,
-} from '#shared/pattern-recipes.ts'
-import { PATTERN_SELECTION_MAX } from '#shared/pattern-selection.ts'
+} from '#shared/brands/patterns/pattern-recipes.ts'
+import { PATTERN_SELECTION_MAX } from '#shared/brands/patterns/pattern-selection.ts'
 import { isRecord, oneOf, trimmedText } from '#shared/records.ts'
 
 const PATTERN_ENTRIES_READ = 60

@@ -1,5 +1,5 @@
 import type { MockupSuggestions } from '#bridge/mockup.ts'
-import { clipText } from '#shared/brand-text.ts'
+import { clipText } from '#shared/brands/brand-text.ts'
 import {
   assembleMockupPrompt,
   mockupCustomBase,

@@ -6,7 +6,7 @@ import {
 import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
 import { inTransaction } from '#main/core/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import {

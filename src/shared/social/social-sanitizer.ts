@@ -1,4 +1,4 @@
-import { clipText } from '../brand-text.ts'
+import { clipText } from '#shared/brands/brand-text.ts'
 import { isRecord, numberWithin, textOrEmpty, textStart, trimmedText } from '../records.ts'
 import { sanitizeColor } from './social-colors.ts'
 import { DEFAULT_SOCIAL_FORMAT, isSocialFormatId } from './social-formats.ts'

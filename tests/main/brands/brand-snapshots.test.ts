@@ -4,7 +4,7 @@ import { writeBrandEssenceCache } from '#main/brands/brand-caches.ts'
 import { insertBrandPatterns, setBrandPatternSelection } from '#main/brands/brand-patterns.ts'
 import { getBrandSnapshot, insertBrandFromSnapshot } from '#main/brands/brand-snapshots.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
-import { type PatternRecipe, sanitizeEditedRecipe } from '#shared/pattern-recipes.ts'
+import { type PatternRecipe, sanitizeEditedRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 import { migrateBrandStores, moodImage } from '../../support/brands.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

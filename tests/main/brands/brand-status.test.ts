@@ -19,7 +19,7 @@ import {
   canRetryBrandGeneration,
   type LogoCandidate,
   type MoodImage,
-} from '#shared/brands.ts'
+} from '#shared/brands/brands.ts'
 import { migrateBrandStores, moodImage, writeColumn } from '../../support/brands.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

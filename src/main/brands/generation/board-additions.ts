@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { addingToBoard, boardBeingReplaced, type BrandTask, launchBrandGeneration } from './brand-tasks.ts'
 
 /** Pictures that come while a new board is being planned would go down with the old one. */

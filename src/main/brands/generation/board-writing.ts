@@ -1,6 +1,6 @@
 import type { ChatAttachment } from '#main/core/chat-completion.ts'
-import { DEPARTMENT_ATTEMPTS } from '#shared/brand-departments.ts'
-import type { Brand } from '#shared/brands.ts'
+import { DEPARTMENT_ATTEMPTS } from '#shared/brands/brand-departments.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { requireBrand } from '../brand-store.ts'
 import { askConceptModel } from './concept-call.ts'

@@ -1,12 +1,12 @@
 import type { ChatAttachment } from '#main/core/chat-completion.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
-import { BRAND_ARCHETYPES_BY_KEY, BRAND_AXES, TYPOGRAPHY_STYLES } from '#shared/brand-archetypes.ts'
-import { type BrandColor, preferredColorRoleLabel } from '#shared/brand-colors.ts'
-import { ageRangeText } from '#shared/brand-fields.ts'
-import { setBody, setHeading } from '#shared/brand-fonts.ts'
-import { type BrandMedium, brandMedium } from '#shared/brand-medium.ts'
-import { compactBrandText } from '#shared/brand-text.ts'
-import { acceptedInspiration, type Brand, inspirationMashup } from '#shared/brands.ts'
+import { BRAND_ARCHETYPES_BY_KEY, BRAND_AXES, TYPOGRAPHY_STYLES } from '#shared/brands/brand-archetypes.ts'
+import { type BrandColor, preferredColorRoleLabel } from '#shared/brands/brand-colors.ts'
+import { ageRangeText } from '#shared/brands/brand-fields.ts'
+import { setBody, setHeading } from '#shared/brands/brand-fonts.ts'
+import { type BrandMedium, brandMedium } from '#shared/brands/brand-medium.ts'
+import { compactBrandText } from '#shared/brands/brand-text.ts'
+import { acceptedInspiration, type Brand, inspirationMashup } from '#shared/brands/brands.ts'
 
 const BRAND_REFERENCE_ATTACH_LIMIT = 6
 /** From this share on, an archetype colours the blend. */

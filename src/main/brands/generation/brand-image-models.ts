@@ -1,9 +1,9 @@
 import { listAdminModels } from '#main/core/admin-models.ts'
 import { readTierModelIds } from '#main/core/model-tiers.ts'
 import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
-import type { MoodImage } from '#shared/brands.ts'
-import { aspectForSlot } from '#shared/mood-slots.ts'
+import type { BrandMedium } from '#shared/brands/brand-medium.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
+import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 
 const BRAND_IMAGE_TIER = 'tier_top_graphics'
 /** How many models share the work when the tier names none. */

@@ -1,5 +1,5 @@
 import { errorMessage } from '#main/shell/channel-errors.ts'
-import { type Brand, BUSY_STATUSES } from '#shared/brands.ts'
+import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 

@@ -1,5 +1,5 @@
 import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 
 /** Reasoning counts as well: with less, the answer could come back empty, and billed. */

@@ -1,5 +1,5 @@
-import type { BrandMedium } from '#shared/brand-medium.ts'
-import type { BoardSlot } from '#shared/brand-plan.ts'
+import type { BrandMedium } from '#shared/brands/brand-medium.ts'
+import type { BoardSlot } from '#shared/brands/brand-plan.ts'
 import { isRecord, oneOf, textOrEmpty, textStart } from '#shared/records.ts'
 import {
   type DepartmentDirection,

@@ -1,4 +1,4 @@
-import type { DepartmentCode } from '#shared/brand-plan.ts'
+import type { DepartmentCode } from '#shared/brands/brand-plan.ts'
 
 const LOCAL_FLAVOUR =
   'Slots flagged `local-flavour` show the place that BRAND FACTS names, by its own buildings, streets, plants and weather, never as a postcard of a landmark.'

@@ -1,8 +1,8 @@
-import type { IllustrationSystem } from '#shared/brand-fields.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
-import type { BoardPlan, BoardSlot, PlanFacts } from '#shared/brand-plan.ts'
-import type { CreativePlatform } from '#shared/brand-text.ts'
-import type { Brand, ProductShot } from '#shared/brands.ts'
+import type { IllustrationSystem } from '#shared/brands/brand-fields.ts'
+import type { BrandMedium } from '#shared/brands/brand-medium.ts'
+import type { BoardPlan, BoardSlot, PlanFacts } from '#shared/brands/brand-plan.ts'
+import type { CreativePlatform } from '#shared/brands/brand-text.ts'
+import type { Brand, ProductShot } from '#shared/brands/brands.ts'
 
 /** What all desks of one board share. */
 export interface DirectionRun {

@@ -1,4 +1,4 @@
-import { BRAND_DIRECTION_MAX_CHARS } from '#shared/brand-text.ts'
+import { BRAND_DIRECTION_MAX_CHARS } from '#shared/brands/brand-text.ts'
 
 export function buildIdentitySystemPrompt(): string {
   return `You are a brand strategist and color theorist. You establish the visual foundation on which everything else of a brand is built.

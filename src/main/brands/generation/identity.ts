@@ -1,14 +1,14 @@
 import { failureOf } from '#main/media/failure.ts'
-import { type BrandColor, sanitizeBrandColors } from '#shared/brand-colors.ts'
-import { normalizeFontsForImport } from '#shared/brand-fields.ts'
-import type { FontSet } from '#shared/brand-fonts.ts'
+import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
+import { normalizeFontsForImport } from '#shared/brands/brand-fields.ts'
+import type { FontSet } from '#shared/brands/brand-fonts.ts'
 import {
   BRAND_CONTEXT_MAX_CHARS,
   BRAND_SUMMARY_MAX_CHARS,
   clipText,
   compactBrandText,
-} from '#shared/brand-text.ts'
-import type { Brand } from '#shared/brands.ts'
+} from '#shared/brands/brand-text.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import type { GuidedIdentity } from '../brand-status.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'

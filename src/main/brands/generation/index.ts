@@ -1,5 +1,5 @@
-export { normalizeIllustrationSystem as sanitizeIllustrationSystem } from '#shared/brand-fields.ts'
-export * from '#shared/brand-medium.ts'
+export { normalizeIllustrationSystem as sanitizeIllustrationSystem } from '#shared/brands/brand-fields.ts'
+export * from '#shared/brands/brand-medium.ts'
 export * from './board-batch.ts'
 export * from './board-redo.ts'
 export * from './brand-balance.ts'

@@ -1,10 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { mediaFileExists } from '#main/media/media-folder.ts'
-import { brandPaper } from '#shared/brand-colors.ts'
-import { namingLanguage } from '#shared/brand-text.ts'
-import type { Brand, MoodImage } from '#shared/brands.ts'
-import { fallbackPatternObjects, patternObject, type PatternObject } from '#shared/pattern-objects.ts'
-import { type BrandPattern, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
+import { brandPaper } from '#shared/brands/brand-colors.ts'
+import { namingLanguage } from '#shared/brands/brand-text.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import {
+  fallbackPatternObjects,
+  patternObject,
+  type PatternObject,
+} from '#shared/brands/patterns/pattern-objects.ts'
+import { type BrandPattern, PATTERN_MM_PER_UNIT } from '#shared/brands/patterns/pattern-recipes.ts'
 import { getBrand } from '../brand-store.ts'
 import { brandImageModels, drawnBy, type PanelJob } from './brand-image-models.ts'
 import { patternReferenceFile } from './pattern-references.ts'

@@ -1,4 +1,4 @@
-import { type BrandColor, sanitizeBrandColors } from '#shared/brand-colors.ts'
+import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { nearestHex } from '#shared/colors.ts'
 
 export const HEX_COLOR = /#[0-9a-f]{6}\b/gi

@@ -1,5 +1,5 @@
 import { findMediaFile } from '#main/media/media-folder.ts'
-import type { MoodImage } from '#shared/brands.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
 
 /** The files that a picture is drawn from, with what each of them is to it. */
 export interface PanelReferences {

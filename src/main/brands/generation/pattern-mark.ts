@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
-import { type PatternLogo, sanitizePatternLogo } from '#shared/pattern-recipes.ts'
+import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
 import { readBrandPatternMark } from '../brand-patterns.ts'
 import { getBrand } from '../brand-store.ts'
 

@@ -1,7 +1,7 @@
-import { BRAND_AXES } from '#shared/brand-archetypes.ts'
-import { buildBrandFacts } from '#shared/brand-prompts.ts'
-import type { Brand } from '#shared/brands.ts'
-import { type BrandPattern, patternPaletteScale } from '#shared/pattern-recipes.ts'
+import { BRAND_AXES } from '#shared/brands/brand-archetypes.ts'
+import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { type BrandPattern, patternPaletteScale } from '#shared/brands/patterns/pattern-recipes.ts'
 
 const MOOD_PROMPTS = 6
 const MOOD_PROMPT_CHARS = 280

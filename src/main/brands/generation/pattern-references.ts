@@ -1,8 +1,12 @@
 import sharp from 'sharp'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import type { PatternObject } from '#shared/pattern-objects.ts'
-import { type BrandPattern, PATTERN_GENERATOR_VERSION, PATTERN_MM_PER_UNIT } from '#shared/pattern-recipes.ts'
-import { patternSvg } from '#shared/pattern-tile.ts'
+import type { PatternObject } from '#shared/brands/patterns/pattern-objects.ts'
+import {
+  type BrandPattern,
+  PATTERN_GENERATOR_VERSION,
+  PATTERN_MM_PER_UNIT,
+} from '#shared/brands/patterns/pattern-recipes.ts'
+import { patternSvg } from '#shared/brands/patterns/pattern-tile.ts'
 
 export const PATTERN_REFERENCE_PREFIX = 'brand-pattern-'
 const REFERENCE_EDGE = 1600

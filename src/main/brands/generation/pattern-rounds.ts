@@ -1,14 +1,14 @@
 import { randomInt } from 'node:crypto'
 import { trackTelemetry } from '#main/core/telemetry.ts'
-import { namingLanguage } from '#shared/brand-text.ts'
-import type { Brand } from '#shared/brands.ts'
+import { namingLanguage } from '#shared/brands/brand-text.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import {
   PATTERN_PROPOSAL_COUNT,
   type PatternProposal,
   patternRecipeKey,
   sanitizePatternRound,
-} from '#shared/pattern-proposals.ts'
-import { type BrandPattern, patternHex } from '#shared/pattern-recipes.ts'
+} from '#shared/brands/patterns/pattern-proposals.ts'
+import { type BrandPattern, patternHex } from '#shared/brands/patterns/pattern-recipes.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { listBrandPatterns, setBrandPatternAssessment } from '../brand-patterns.ts'
 import { requireBrand } from '../brand-store.ts'

@@ -1,15 +1,18 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { trackTelemetry } from '#main/core/telemetry.ts'
-import type { Brand } from '#shared/brands.ts'
-import { PATTERN_PROPOSAL_COUNT } from '#shared/pattern-proposals.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { PATTERN_PROPOSAL_COUNT } from '#shared/brands/patterns/pattern-proposals.ts'
 import {
   type BrandPattern,
   PATTERN_GENERATOR_VERSION,
   patternAllowedHexes,
   type PatternRecipe,
   sanitizeEditedRecipe,
-} from '#shared/pattern-recipes.ts'
-import { patternShotAssignments, sanitizePatternSelection } from '#shared/pattern-selection.ts'
+} from '#shared/brands/patterns/pattern-recipes.ts'
+import {
+  patternShotAssignments,
+  sanitizePatternSelection,
+} from '#shared/brands/patterns/pattern-selection.ts'
 import { textStart, trimmedText } from '#shared/records.ts'
 import {
   insertBrandPatterns,

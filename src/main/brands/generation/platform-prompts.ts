@@ -1,7 +1,7 @@
-import { BRAND_WORLDS, DEPARTMENTS } from '#shared/brand-departments.ts'
-import type { BrandMedium } from '#shared/brand-medium.ts'
-import type { BoardPlan } from '#shared/brand-plan.ts'
-import { CREATIVE_PLATFORM_FIELD_TARGET_CHARS } from '#shared/brand-text.ts'
+import { BRAND_WORLDS, DEPARTMENTS } from '#shared/brands/brand-departments.ts'
+import type { BrandMedium } from '#shared/brands/brand-medium.ts'
+import type { BoardPlan } from '#shared/brands/brand-plan.ts'
+import { CREATIVE_PLATFORM_FIELD_TARGET_CHARS } from '#shared/brands/brand-text.ts'
 import { DATA_BOUNDARY, EXAMPLES_CLAUSE, joinBlocks, ruleBlock } from './prompt-clauses.ts'
 
 export function platformSystemPrompt(medium: BrandMedium): string {

@@ -1,6 +1,6 @@
 import { decide } from '#main/core/decisions.ts'
-import { GATE_CHECKS, type GateCheck, gateQuestionId, gateQuestions } from '#shared/brand-gate.ts'
-import type { Brand } from '#shared/brands.ts'
+import { GATE_CHECKS, type GateCheck, gateQuestionId, gateQuestions } from '#shared/brands/brand-gate.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { type DecisionAnswers, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
 import { isFiniteNumber } from '#shared/records.ts'
 import { businessFact } from './desk-briefing.ts'

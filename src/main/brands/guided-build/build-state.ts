@@ -7,7 +7,7 @@ import {
   isBuildStep,
   type PaletteProposal,
   stageAfterLogo,
-} from '#shared/brands.ts'
+} from '#shared/brands/brands.ts'
 import type { GuidedIdentity } from '../brand-status.ts'
 
 export function freshGuidedState(hadPosts: boolean): BrandBuildState {

@@ -1,4 +1,4 @@
-import type { Brand, BrandBuildState } from '#shared/brands.ts'
+import type { Brand, BrandBuildState } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { withBuildStage } from './build-state.ts'

@@ -1,6 +1,6 @@
 import { failureOf } from '#main/media/failure.ts'
-import { LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
-import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands.ts'
+import { LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'

@@ -1,4 +1,4 @@
-import type { Brand, BrandBuildState } from '#shared/brands.ts'
+import type { Brand, BrandBuildState } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { guidedState } from './build-step.ts'
 

@@ -1,4 +1,4 @@
-import type { Brand, BrandBuildState, BuildStep } from '#shared/brands.ts'
+import type { Brand, BrandBuildState, BuildStep } from '#shared/brands/brands.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { withBuildStage } from './build-state.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
+import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import type { LogoConcept } from '../generation/logo-concepts.ts'
 import { withBuildStage } from './build-state.ts'
 

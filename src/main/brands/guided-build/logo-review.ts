@@ -1,6 +1,11 @@
-import { GUIDED_ROUND_LIMIT, LOGO_REQUEST_MAX_CHARS } from '#shared/brand-fields.ts'
-import { clipText } from '#shared/brand-text.ts'
-import { type Brand, type BrandBuildState, type LogoCandidate, stageAfterLogo } from '#shared/brands.ts'
+import { GUIDED_ROUND_LIMIT, LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { clipText } from '#shared/brands/brand-text.ts'
+import {
+  type Brand,
+  type BrandBuildState,
+  type LogoCandidate,
+  stageAfterLogo,
+} from '#shared/brands/brands.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'

@@ -1,5 +1,5 @@
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import type { Brand, LogoCandidate } from '#shared/brands.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { NO_API_KEY, requireApiKey } from '../generation/brand-balance.ts'

@@ -1,5 +1,5 @@
 import { inTransaction } from '#main/core/database.ts'
-import { BOARD_SLOT_COUNT } from '#shared/brand-departments.ts'
+import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'

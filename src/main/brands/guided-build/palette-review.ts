@@ -1,5 +1,5 @@
-import { GUIDED_ROUND_LIMIT } from '#shared/brand-fields.ts'
-import { type Brand, stageAfterPalette } from '#shared/brands.ts'
+import { GUIDED_ROUND_LIMIT } from '#shared/brands/brand-fields.ts'
+import { type Brand, stageAfterPalette } from '#shared/brands/brands.ts'
 import { setBrandGuidedIdentityResult } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { guidedAction } from './guided-action.ts'

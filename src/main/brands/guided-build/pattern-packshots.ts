@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { prependBrandMoodImages } from '../brand-board.ts'
 import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'

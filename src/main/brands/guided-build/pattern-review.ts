@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
 import { selectBrandPatterns } from '../generation/pattern-versions.ts'
 import { guidedAction } from './guided-action.ts'

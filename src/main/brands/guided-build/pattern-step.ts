@@ -1,5 +1,5 @@
 import { errorMessage } from '#main/shell/channel-errors.ts'
-import type { BrandBuildState } from '#shared/brands.ts'
+import type { BrandBuildState } from '#shared/brands/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { suggestBrandPatterns } from '../generation/pattern-rounds.ts'

@@ -1,5 +1,5 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
-import { type Brand, canRetryBrandGeneration } from '#shared/brands.ts'
+import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'

@@ -13,7 +13,7 @@ import { generateBrandCustomImages } from '#main/brands/generation/custom-images
 import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import type { Brand, MoodImage } from '#shared/brands.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'

@@ -9,7 +9,7 @@ import {
 } from '#main/brands/generation/brand-brief.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import type { Brand, BrandInspiration } from '#shared/brands.ts'
+import type { Brand, BrandInspiration } from '#shared/brands/brands.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 
 await openBrandStudio()

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { validateDepartmentResult } from '#main/brands/generation/desk-answers.ts'
 import type { DirectionRun } from '#main/brands/generation/direction-run.ts'
-import type { BoardSlot } from '#shared/brand-plan.ts'
+import type { BoardSlot } from '#shared/brands/brand-plan.ts'
 
 const CASE_STUDY =
   'Top-tier brand case-study aesthetic; ownable, intentional, art-directed, emotionally alive; never stock; no watermarks, no UI chrome.'

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { runDepartments, writeSlots } from '#main/brands/generation/desks.ts'
-import type { BoardSlot, DepartmentCode } from '#shared/brand-plan.ts'
+import type { BoardSlot, DepartmentCode } from '#shared/brands/brand-plan.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { directionRun } from '../../../support/direction-run.ts'

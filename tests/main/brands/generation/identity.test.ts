@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { generateIdentityFoundation } from '#main/brands/generation/identity.ts'
-import type { Brand } from '#shared/brands.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 

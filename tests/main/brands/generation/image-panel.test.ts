@@ -9,7 +9,7 @@ import { type Panel, runImagePanel } from '#main/brands/generation/image-panel.t
 import { getDatabase } from '#main/core/database.ts'
 import { setSetting } from '#main/core/settings.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import type { MoodImage } from '#shared/brands.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'

@@ -10,7 +10,7 @@ import { generateBrandLogoCandidate } from '#main/brands/guided-build/extra-logo
 import { getDatabase } from '#main/core/database.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
-import type { Brand, LogoCandidate } from '#shared/brands.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { MARKS } from '#stand-ins/marks.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'

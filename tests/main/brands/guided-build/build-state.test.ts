@@ -8,7 +8,7 @@ import {
   withChangedLogos,
   withUploadedLogo,
 } from '#main/brands/guided-build/logo-candidates.ts'
-import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands.ts'
+import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import { moodImage } from '../../../support/brands.ts'
 
 function withLogoRound(

@@ -7,7 +7,7 @@ import {
   DEPARTMENTS,
   MORE_BOARD_PRODUCT_SLOTS_MAX,
   TEXT_RISK_MAX,
-} from './brand-departments.ts'
+} from '../brand-departments.ts'
 import {
   AXIS_DEFAULTS,
   type BoardPlan,
@@ -17,7 +17,7 @@ import {
   type BrandClassification,
   type DepartmentCode,
   type PlanFacts,
-} from './brand-plan.ts'
+} from '../brand-plan.ts'
 import { aspectForSlot } from './mood-slots.ts'
 
 /** These may show the logo without being asked for it. */

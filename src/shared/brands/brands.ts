@@ -4,8 +4,8 @@ import type { AgeRange, BrandLogoVariants, IllustrationSystem } from './brand-fi
 import type { FontSet } from './brand-fonts.ts'
 import type { BoardPlan } from './brand-plan.ts'
 import type { CreativePlatform } from './brand-text.ts'
-import type { PatternAssessment } from './pattern-proposals.ts'
-import type { BrandPattern, PatternMode } from './pattern-recipes.ts'
+import type { PatternAssessment } from './patterns/pattern-proposals.ts'
+import type { BrandPattern, PatternMode } from './patterns/pattern-recipes.ts'
 
 /** `generating` and `images_pending` mean that work is running on the brand. */
 export const BRAND_STATUSES = ['draft', 'generating', 'images_pending', 'done', 'error'] as const

@@ -1,15 +1,15 @@
 import { composeBuild } from './board-build.ts'
 import type { BoardEntry } from './board-products.ts'
 import { inPriorityOrder } from './board-tally.ts'
-import { BOARD_SLOT_COUNT, BRAND_WORLDS, DEPARTMENTS, isDepartmentCode } from './brand-departments.ts'
+import { BOARD_SLOT_COUNT, BRAND_WORLDS, DEPARTMENTS, isDepartmentCode } from '../brand-departments.ts'
 import {
   type BoardRequest,
   type BrandClassification,
   DEPARTMENT_CODES,
   type DepartmentCode,
   type PlanFacts,
-} from './brand-plan.ts'
-import type { MoodImage } from './brands.ts'
+} from '../brand-plan.ts'
+import type { MoodImage } from '../brands.ts'
 
 /** What a brand's board shows already. */
 export interface BoardCoverage {

@@ -16,8 +16,8 @@ import {
   type DecisionQuestions,
   type YesNoQuestion,
   yesOrNo,
-} from './account/decisions.ts'
-import { PATTERN_OBJECTS } from './pattern-objects.ts'
+} from '#shared/account/decisions.ts'
+import { PATTERN_OBJECTS } from './patterns/pattern-objects.ts'
 
 /** A product photo as the decision model gets to know it; its id is its number from 1. */
 export interface PlanProduct {

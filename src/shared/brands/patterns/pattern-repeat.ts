@@ -1,9 +1,9 @@
-import { greatestDivisor } from './numbers.ts'
+import { greatestDivisor } from '#shared/numbers.ts'
 import { startDrawing } from './pattern-drawing.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
 import { shapesInView } from './pattern-shapes.ts'
 import { tileSize } from './pattern-tile.ts'
-import { escapeXmlAttribute } from './svg-text.ts'
+import { escapeXmlAttribute } from '#shared/svg-text.ts'
 
 const REPEAT_MAX_TILES = 8
 const MAX_DENOMINATOR = 64

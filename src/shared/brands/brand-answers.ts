@@ -12,8 +12,8 @@ import {
   VISUAL_WORLD,
 } from './brand-plan.ts'
 import { departmentQuestionId, productQuestionId } from './brand-questions.ts'
-import type { DecisionAnswer, DecisionAnswers } from './account/decisions.ts'
-import { patternObject } from './pattern-objects.ts'
+import type { DecisionAnswer, DecisionAnswers } from '#shared/account/decisions.ts'
+import { patternObject } from './patterns/pattern-objects.ts'
 
 /** A runner-up at least this likely blends into the brand's world. */
 export const WORLD_BLEND_THRESHOLD = 0.3

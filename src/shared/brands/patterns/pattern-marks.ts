@@ -2,7 +2,7 @@ import { type Drawing, pickInk, translate, warp } from './pattern-drawing.ts'
 import { lattice, type Point } from './pattern-geometry.ts'
 import { blobPath, decimal, openPath, polygonPath } from './pattern-paths.ts'
 import { sanitizePatternLogo, SHAPE_BLOB } from './pattern-recipes.ts'
-import { escapeXmlAttribute } from './svg-text.ts'
+import { escapeXmlAttribute } from '#shared/svg-text.ts'
 
 export function drawDots(drawing: Drawing): string {
   const { recipe, random, organic, size } = drawing

@@ -1,5 +1,5 @@
-import { departments, DEPARTMENTS, PRINT_COLLATERAL_MAX } from './brand-departments.ts'
-import { DEPARTMENT_CODES, type DepartmentCode } from './brand-plan.ts'
+import { departments, DEPARTMENTS, PRINT_COLLATERAL_MAX } from '../brand-departments.ts'
+import { DEPARTMENT_CODES, type DepartmentCode } from '../brand-plan.ts'
 
 export type DepartmentCounts = Record<DepartmentCode, number>
 

@@ -1,4 +1,4 @@
-import { type DecisionQuestions, yesOrNo } from './account/decisions.ts'
+import { type DecisionQuestions, yesOrNo } from '#shared/account/decisions.ts'
 
 /** What can be wrong with a picture's prompt before it is paid for. */
 export const GATE_CHECKS = ['placeholder', 'avoid', 'generic'] as const

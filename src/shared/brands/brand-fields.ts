@@ -12,7 +12,7 @@ import {
   type StoredFontSet,
 } from './brand-fonts.ts'
 import { clipText } from './brand-text.ts'
-import { isRecord, textStart, trimmedText } from './records.ts'
+import { isRecord, textStart, trimmedText } from '../records.ts'
 
 /** Most palette proposals, and most rounds of logos, in one guided build. */
 export const GUIDED_ROUND_LIMIT = 4

@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts'
+import { isRecord } from '../records.ts'
 
 /** The sliders of a brand's personality. Their order is also that of every archetype's vector. */
 export const BRAND_AXES = [

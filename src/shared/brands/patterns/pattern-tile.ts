@@ -3,7 +3,7 @@ import { type Drawing, type MarkCopies, startDrawing } from './pattern-drawing.t
 import { drawDashes, drawDots, drawLogos, drawTerrazzo } from './pattern-marks.ts'
 import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { escapeXmlAttribute } from './svg-text.ts'
+import { escapeXmlAttribute } from '#shared/svg-text.ts'
 
 /** One seamless tile of a pattern, for use inside an SVG pattern element. */
 export interface PatternTile {

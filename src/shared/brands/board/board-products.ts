@@ -1,4 +1,4 @@
-import type { BrandClassification, DepartmentCode, HowUsed, PlanFacts } from './brand-plan.ts'
+import type { BrandClassification, DepartmentCode, HowUsed, PlanFacts } from '../brand-plan.ts'
 
 /** One planned picture: who makes it, and the number of the product photo that it shows. */
 export interface BoardEntry {

@@ -9,13 +9,13 @@ import {
   GENERIC_PRIORITY,
   GENERIC_RECIPE,
   type SlotRecipe,
-} from './brand-departments.ts'
+} from '../brand-departments.ts'
 import {
   type BrandClassification,
   DEPARTMENT_CODES,
   type DepartmentCode,
   type PlanFacts,
-} from './brand-plan.ts'
+} from '../brand-plan.ts'
 
 /** A hero that shows the product stays the hero even when its department would not suit the brand otherwise. */
 const PRODUCT_DEPARTMENTS: readonly DepartmentCode[] = ['I', 'J', 'K', 'B']

@@ -5,9 +5,9 @@ import {
   colorScale,
   type ColorScaleStep,
   coreBrandColors,
-} from './brand-colors.ts'
-import { nearestHex, normalizeBrandHex } from './colors.ts'
-import { isFiniteNumber, isRecord, numberWithin, oneOf } from './records.ts'
+} from '../brand-colors.ts'
+import { nearestHex, normalizeBrandHex } from '#shared/colors.ts'
+import { isFiniteNumber, isRecord, numberWithin, oneOf } from '#shared/records.ts'
 
 export const PATTERN_MOTIFS = ['dots', 'dashes', 'lines', 'grid', 'checker', 'terrazzo', 'logo'] as const
 /** The motifs that are placed on a lattice; `layout` applies to them only. */

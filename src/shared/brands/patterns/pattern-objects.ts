@@ -1,4 +1,4 @@
-import type { BrandWorldKey } from './brand-plan.ts'
+import type { BrandWorldKey } from '../brand-plan.ts'
 
 /** Something that a brand's pattern can be shown on. */
 export interface PatternObject {

@@ -1,4 +1,4 @@
-import type { BrandColor } from './brand-colors.ts'
+import type { BrandColor } from '../brand-colors.ts'
 import {
   PATTERN_USES,
   patternAllowedHexes,
@@ -8,7 +8,7 @@ import {
   type PatternUse,
   sanitizePatternRecipe,
 } from './pattern-recipes.ts'
-import { isRecord, oneOf } from './records.ts'
+import { isRecord, oneOf } from '#shared/records.ts'
 
 export const PATTERN_VERDICTS = ['yes', 'maybe', 'no'] as const
 export const PATTERN_PROPOSAL_COUNT = 3

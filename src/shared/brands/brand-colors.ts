@@ -1,5 +1,5 @@
-import { hexToRgb, normalizeBrandHex, perceivedLuminance, rgbToHex } from './colors.ts'
-import { isRecord, textStart } from './records.ts'
+import { hexToRgb, normalizeBrandHex, perceivedLuminance, rgbToHex } from '../colors.ts'
+import { isRecord, textStart } from '../records.ts'
 
 /** What the user wants a colour to do in the palette. */
 export const PREFERRED_COLOR_ROLES = [

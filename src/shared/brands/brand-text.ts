@@ -1,4 +1,4 @@
-import { isRecord, textStart } from './records.ts'
+import { isRecord, textStart } from '../records.ts'
 
 /** What models are asked to keep the visual direction and the style essence within. */
 export const BRAND_DIRECTION_MAX_CHARS = 700

@@ -2,7 +2,7 @@ import { geometry, type PatternGeometry, type Point } from './pattern-geometry.t
 import { mulberry32, type Noise, periodicNoise, type Random } from './pattern-noise.ts'
 import { decimal } from './pattern-paths.ts'
 import type { PatternRecipe } from './pattern-recipes.ts'
-import { escapeXmlAttribute } from './svg-text.ts'
+import { escapeXmlAttribute } from '#shared/svg-text.ts'
 
 /** Everything that a motif draws with. Random values are drawn in a fixed order, which is part of the pattern. */
 export interface Drawing extends PatternGeometry {
