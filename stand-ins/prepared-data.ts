@@ -1,9 +1,9 @@
 import { setAppEnvironment } from '#desktop/app.ts'
 import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
-import { runMigrations } from '#main/core/database-launch.ts'
-import { closeDatabase } from '#main/core/database.ts'
+import { runMigrations } from '#main/core/database/database-launch.ts'
+import { closeDatabase } from '#main/core/database/database.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { setSetting } from '#main/core/settings.ts'
+import { setSetting } from '#main/core/database/settings.ts'
 import { setTelemetryConsent } from '#main/core/telemetry.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import manifest from '../package.json' with { type: 'json' }

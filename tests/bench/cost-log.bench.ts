@@ -3,7 +3,7 @@ import {
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
 } from '#main/core/cost-log.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { openTestStudio } from '../support/studio.ts'
 import { ratioOfTimes, report } from './limits.ts'

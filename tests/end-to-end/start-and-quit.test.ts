@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
-import { closeDatabase, getDatabase } from '#main/core/database.ts'
+import { closeDatabase, getDatabase } from '#main/core/database/database.ts'
 import { openStudioWindow, privateFolder, startStudio } from './support/studio-window.ts'
 
 /** Data as another version would have left it. */

@@ -1,7 +1,7 @@
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { migrateSocial } from '#main/social/social-store.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 

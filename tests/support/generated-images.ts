@@ -1,4 +1,4 @@
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 
 /** A row as any version of the studio could have written it. */
 export function insertRow(id: string, columns: Record<string, string | number | null> = {}): void {

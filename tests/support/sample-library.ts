@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { inTransaction } from '#main/core/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { setFavorite } from '#main/media/favorites.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { writeMediaTags } from '#main/media/media-tags.ts'

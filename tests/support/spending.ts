@@ -1,7 +1,7 @@
 import { migrateAdminModels, refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { startOpenRouter, type OpenRouterService } from '#stand-ins/openrouter.ts'

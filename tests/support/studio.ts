@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setAppEnvironment } from '#desktop/app.ts'
-import { closeDatabase } from '#main/core/database.ts'
+import { closeDatabase } from '#main/core/database/database.ts'
 
 /**
  * A studio of its own for one test file: data folder and database are new and private. The caller runs the

@@ -1,4 +1,4 @@
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import type { MoodImage, ProductShot } from '#shared/brands/brands.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'

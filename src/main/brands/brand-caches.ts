@@ -1,4 +1,4 @@
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import { writeBrandRow } from './brand-columns.ts'
 
 /** A text that a model wrote, with the hash of what it was written from. */

@@ -1,5 +1,5 @@
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
-import { getDatabase, statement } from '#main/core/database.ts'
+import { getDatabase, statement } from '#main/core/database/database.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
 

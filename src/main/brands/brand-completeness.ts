@@ -1,4 +1,4 @@
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import { type BrandSliders } from '#shared/brands/brand-archetypes.ts'
 import { BRAND_MIN_DESCRIPTION_LEN, isDefaultBrandName } from '#shared/brands/brand-text.ts'
 import { type Brand, inspirationNeedsReview } from '#shared/brands/brands.ts'

@@ -1,4 +1,4 @@
-import { inTransaction, statement } from '#main/core/database.ts'
+import { inTransaction, statement } from '#main/core/database/database.ts'
 import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
 import { type BrandPattern, PATTERN_USES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
 import { oneOf, parseRecordOrNull } from '#shared/records.ts'

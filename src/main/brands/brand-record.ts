@@ -1,4 +1,4 @@
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import {
   illustrationLevelForImageryStyle,
   normalizeIllustrationLevel,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import {
   normalizeFontsForImport,

@@ -1,5 +1,5 @@
 import { broadcast } from '#main/core/broadcast.ts'
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
 import { type BrandColor, normalizePreferredColors } from '#shared/brands/brand-colors.ts'
 import { type IllustrationSystem, normalizeIllustrationSystem } from '#shared/brands/brand-fields.ts'

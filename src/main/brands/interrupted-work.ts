@@ -1,4 +1,4 @@
-import { getDatabase, inTransaction } from '#main/core/database.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import {
   type BrandBuildState,
   type BrandStatus,

@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { isRecord, parseListOrNull, textOrEmpty } from '#shared/records.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 

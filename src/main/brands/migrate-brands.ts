@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase } from '#main/core/database/database.ts'
 import { BRAND_TEXT_MAX_CHARS, compactBrandText, legacyBrandSummary } from '#shared/brands/brand-text.ts'
 import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
 import { createLegacySocialTables, dropStarterLayouts, moveLegacyLayouts } from './legacy-layouts.ts'

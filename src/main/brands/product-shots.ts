@@ -1,5 +1,5 @@
 import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
-import { statement } from '#main/core/database.ts'
+import { statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brands/brand-text.ts'

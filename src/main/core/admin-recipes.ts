@@ -5,7 +5,7 @@ import {
   type LocalizedText,
 } from '#shared/maker/admin-recipes.ts'
 import { isRecord, numberOrNull, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
-import { addMissingColumns, getDatabase, inTransaction } from './database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from './database/database.ts'
 import { getDeviceId } from './device-identity.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { adminApiOrigin } from './origins.ts'

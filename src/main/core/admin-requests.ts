@@ -9,7 +9,7 @@ import { getDeviceId } from './device-identity.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
 import { adminApiOrigin } from './origins.ts'
 import { packageSetting } from './package-settings.ts'
-import { getSetting, setSetting } from './settings.ts'
+import { getSetting, setSetting } from './database/settings.ts'
 
 const REQUEST_TIMEOUT_MS = 15_000
 

@@ -1,5 +1,5 @@
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
-import { getDatabase } from './database.ts'
+import { getDatabase } from './database/database.ts'
 
 export interface BrandFiles {
   brandId: string

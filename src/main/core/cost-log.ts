@@ -10,7 +10,7 @@ import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-
 import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from './brand-files.ts'
 import { broadcast } from './broadcast.ts'
-import { statement } from './database.ts'
+import { statement } from './database/database.ts'
 import { requestErrorRecovery } from './error-recovery.ts'
 
 const MAX_BRAND_IDS = 10

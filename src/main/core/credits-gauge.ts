@@ -1,4 +1,4 @@
-import { getSetting, setSetting } from './settings.ts'
+import { getSetting, setSetting } from './database/settings.ts'
 
 const BALANCE_KEY = 'openrouter.credits.balanceUsd'
 const MAX_KEY = 'openrouter.credits.maxUsd'

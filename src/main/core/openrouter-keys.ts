@@ -2,9 +2,9 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop/secrets.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
-import { getDatabase, inTransaction } from './database.ts'
+import { getDatabase, inTransaction } from './database/database.ts'
 import { validateOpenRouterKey } from './openrouter-account.ts'
-import { getSetting, setSetting } from './settings.ts'
+import { getSetting, setSetting } from './database/settings.ts'
 import { recordKnownBalanceUsd } from './spend-guard.ts'
 
 const MAX_KEY_LENGTH = 512

@@ -4,7 +4,7 @@ import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 import { getAdminModelById } from './admin-models.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
-import { getDatabase, inTransaction } from './database.ts'
+import { getDatabase, inTransaction } from './database/database.ts'
 import { fetchOpenRouterGenerationCostUsd } from './openrouter-account.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 

@@ -12,7 +12,7 @@ import { getAdminModelById, isModelCatalogueEmpty } from './admin-models.ts'
 import { broadcast } from './broadcast.ts'
 import { createSlots } from './call-slots.ts'
 import { chooseOutputFormat } from './image-answers.ts'
-import { getSetting, setSetting } from './settings.ts'
+import { getSetting, setSetting } from './database/settings.ts'
 
 export type DenialReason =
   | 'no_key'

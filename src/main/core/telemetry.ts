@@ -2,7 +2,7 @@ import type { TelemetryConsent } from '#bridge/telemetry.ts'
 import { appVersion } from '#desktop/app.ts'
 import { requestAdmin, signDeviceRequest } from './admin-requests.ts'
 import { getDeviceId } from './device-identity.ts'
-import { getSetting, setSetting } from './settings.ts'
+import { getSetting, setSetting } from './database/settings.ts'
 import type { TelemetryDimensions, TelemetryEvent } from './telemetry-events.ts'
 import { RETRY_INTERVAL_MS, TelemetryQueue } from './telemetry-queue.ts'
 

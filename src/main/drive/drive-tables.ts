@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase } from '#main/core/database/database.ts'
 
 export function migrateDriveSync(): void {
   getDatabase().exec(

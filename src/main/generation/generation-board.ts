@@ -1,5 +1,5 @@
 import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
-import { getDatabase, statement } from '#main/core/database.ts'
+import { getDatabase, statement } from '#main/core/database/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'

@@ -1,5 +1,5 @@
 import { broadcast } from '#main/core/broadcast.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { getBoardRecord } from './generation-board.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
-import { inTransaction, statement } from '#main/core/database.ts'
+import { inTransaction, statement } from '#main/core/database/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage, type PaidImageResult } from '#main/core/paid-image.ts'

@@ -1,5 +1,5 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { logRetentionCutoff, toDto, type GeneratedImageRow } from './generation-records.ts'

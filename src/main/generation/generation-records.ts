@@ -4,7 +4,7 @@ import {
   normalizeBrandIds,
   parseReferenceFileNames,
 } from '#main/core/cost-log.ts'
-import { addMissingColumns, getDatabase, statement } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import {
   type GenerationRecord,

@@ -1,4 +1,4 @@
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { getTelemetryConsent, trackTelemetry } from '#main/core/telemetry.ts'
 import { getGeneratedImageByFileName, readGeneratedImageRow } from './generation-records.ts'
 

@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getMediaDirectory } from './media-folder.ts'
 
 export function migrateFavorites(): void {

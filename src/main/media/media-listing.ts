@@ -3,7 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
-import { getDatabase, statement } from '#main/core/database.ts'
+import { getDatabase, statement } from '#main/core/database/database.ts'
 import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
 import {
   matchesMediaTagFilter,

@@ -1,4 +1,4 @@
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import {
   isMediaColor,
   isMediaMedium,

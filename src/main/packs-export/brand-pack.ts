@@ -4,7 +4,7 @@ import {
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
 import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
-import { inTransaction } from '#main/core/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'

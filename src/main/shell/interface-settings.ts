@@ -1,5 +1,5 @@
 import type { IpcResult } from '#bridge/ipc-result.ts'
-import { getSetting, setSetting } from '#main/core/settings.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import {
   DRIVE_BOOLEAN_SETTINGS,
   DRIVE_SETTING_FOLDER_LAYOUT,

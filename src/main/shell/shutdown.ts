@@ -1,7 +1,7 @@
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { findAppWindow } from '#desktop/windows.ts'
-import { closeDatabase } from '#main/core/database.ts'
+import { closeDatabase } from '#main/core/database/database.ts'
 import { stopTelemetry } from '#main/core/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
 import { stopWorker } from '#main/media/worker-client.ts'

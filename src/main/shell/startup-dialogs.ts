@@ -4,7 +4,7 @@ import { endApplication, restartAfterExit } from '#desktop/life-cycle.ts'
 import { openPath } from '#desktop/shell.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/capture-handled.ts'
-import { databaseBackupDir } from '#main/core/database-launch.ts'
+import { databaseBackupDir } from '#main/core/database/database-launch.ts'
 
 /** Tells the user why the studio can't start, and ends it. */
 export async function failStartup(error: unknown): Promise<void> {

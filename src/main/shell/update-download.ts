@@ -6,7 +6,7 @@ import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { appVersion } from '#desktop/app.ts'
 import { runProgram } from '#desktop/run-program.ts'
-import { compareVersions } from '#main/core/database-launch.ts'
+import { compareVersions } from '#main/core/database/database-launch.ts'
 import { NEWEST_FILE, VERSIONS_FOLDER } from './installed-package.ts'
 import { noticeName, readNotice, THIS_SYSTEM, type UpdateNotice } from './update-notice.ts'
 

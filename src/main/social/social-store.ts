@@ -1,4 +1,4 @@
-import { addMissingColumns, getDatabase } from '#main/core/database.ts'
+import { addMissingColumns, getDatabase } from '#main/core/database/database.ts'
 
 /** Runs after the migration of the brands. */
 export function migrateSocial(): void {

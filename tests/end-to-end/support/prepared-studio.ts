@@ -1,4 +1,4 @@
-import { closeDatabase } from '#main/core/database.ts'
+import { closeDatabase } from '#main/core/database/database.ts'
 import { prepareData } from '#stand-ins/prepared-data.ts'
 import { startServices, type OutsideServices } from '#stand-ins/services.ts'
 import {

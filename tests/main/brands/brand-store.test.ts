@@ -10,7 +10,7 @@ import { readBrandbookPages, writeBrandbookPage } from '#main/brands/brand-cache
 import { insertBrandPatterns } from '#main/brands/brand-patterns.ts'
 import { createBrand, deleteBrand, getBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import type { BrandBuildState } from '#shared/brands/brands.ts'
 import type { PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 import { migrateBrandStores, moodImage, writeColumn } from '../../support/brands.ts'

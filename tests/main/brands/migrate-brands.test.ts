@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { createBrand, getBrand } from '#main/brands/brand-store.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { migrateBrandStores, writeColumn } from '../../support/brands.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

@@ -8,7 +8,7 @@ import {
   setAdminModelEnabled,
 } from '#main/core/admin-models.ts'
 import { listTierModelIds, readTierModelIds } from '#main/core/model-tiers.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

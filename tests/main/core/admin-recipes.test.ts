@@ -6,7 +6,7 @@ import {
   refreshAdminRecipesFromRemote,
 } from '#main/core/admin-recipes.ts'
 import { getDeviceId } from '#main/core/device-identity.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

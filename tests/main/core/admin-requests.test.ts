@@ -6,7 +6,7 @@ import {
   requestOnboardingCall,
   sendFeedback,
 } from '#main/core/admin-requests.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

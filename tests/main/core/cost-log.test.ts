@@ -7,7 +7,7 @@ import {
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
 } from '#main/core/cost-log.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { migrateGeneratedImages, readGeneratedImageRow } from '#main/generation/generation-records.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

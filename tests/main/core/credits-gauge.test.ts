@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { clearCreditsGauge, readCreditsGauge, recordCreditsSample } from '#main/core/credits-gauge.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()

@@ -8,9 +8,9 @@ import {
   initDatabase,
   prepareDatabaseForLaunch,
   runMigrations,
-} from '#main/core/database-launch.ts'
-import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database.ts'
-import { getSetting, migrateAppSettings, setSetting } from '#main/core/settings.ts'
+} from '#main/core/database/database-launch.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { getSetting, migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 let studio = openTestStudio('1.4.2')

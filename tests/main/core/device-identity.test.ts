@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
 import { readFingerprint, type FingerprintSystem } from '#main/core/device-fingerprint.ts'
 import { resolveIdentity } from '#main/core/device-identity.ts'
-import { getSetting, migrateAppSettings } from '#main/core/settings.ts'
+import { getSetting, migrateAppSettings } from '#main/core/database/settings.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 let studio = openTestStudio()

@@ -8,7 +8,7 @@ import {
   runBrandTextCompletion,
 } from '#main/core/brand-text-completion.ts'
 import { coerceJsonContent, runChatCompletion } from '#main/core/chat-completion.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/core/image-answers.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'

@@ -4,13 +4,13 @@ import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
 import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
-import { getDatabase, inTransaction } from '#main/core/database.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from '#main/core/openrouter-requests.ts'
 import { OpenRouterRequestError } from '#main/core/openrouter-request-error.ts'
 import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
-import { setSetting } from '#main/core/settings.ts'
+import { setSetting } from '#main/core/database/settings.ts'
 import {
   acquireSlot,
   concurrencyState,

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
-import { getDatabase } from '#main/core/database.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { getDatabase } from '#main/core/database/database.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import {
   deleteGeneratedImage,
   listBrandImageFileNames,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { acquireSlot, releaseSlot } from '#main/core/spend-guard.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'

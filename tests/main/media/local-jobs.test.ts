@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { getGeneratedImage, migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import {

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { isFavorite, migrateFavorites, setFavorite } from '#main/media/favorites.ts'
 import {
   deleteMediaFile,

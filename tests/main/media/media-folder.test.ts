@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import sharp from 'sharp'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
 import {
   deleteSvgMaster,

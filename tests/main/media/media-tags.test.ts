@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
-import { getDatabase } from '#main/core/database.ts'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { getDatabase } from '#main/core/database/database.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import {
   isFavorite,
   listFavoriteFileNames,

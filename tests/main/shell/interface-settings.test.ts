@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { readRendererSetting, writeRendererSetting } from '#main/shell/interface-settings.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../support/bridge.ts'
 import { finishedRecords } from '../../support/generations.ts'

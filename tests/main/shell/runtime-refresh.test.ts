@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, beforeEach, mock, test } from 'node:test'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { addOpenRouterKey, setActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { checkBalance } from '#main/core/spend-guard.ts'
 import { refreshModelsAtLaunch, refreshRuntimeState } from '#main/shell/runtime-refresh.ts'

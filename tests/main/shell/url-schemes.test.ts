@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import { migrateAppSettings } from '#main/core/settings.ts'
+import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { resolveAppMediaFilePath, serveInterface, serveMedia } from '#main/shell/url-schemes.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

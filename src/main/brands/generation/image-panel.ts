@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { getAdminModelById } from '#main/core/admin-models.ts'
-import { inTransaction } from '#main/core/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { type PaidCallResult, settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/paid-image.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { inTransaction } from '#main/core/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import {
   type DownloadedImage,
   downloadImage,

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { statement } from '#main/core/database.ts'
-import { getSetting, setSetting } from '#main/core/settings.ts'
+import { statement } from '#main/core/database/database.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import {
   type LogoPairResult,

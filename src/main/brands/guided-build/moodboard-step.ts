@@ -1,4 +1,4 @@
-import { inTransaction } from '#main/core/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../brand-status.ts'

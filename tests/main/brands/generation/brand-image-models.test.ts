@@ -10,7 +10,7 @@ import {
   slotAspect,
 } from '#main/brands/generation/brand-image-models.ts'
 import { setAdminModelEnabled } from '#main/core/admin-models.ts'
-import { getDatabase } from '#main/core/database.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { close } = await openSpendingStudio()

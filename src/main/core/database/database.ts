@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { isPackaged, userDataPath } from '#desktop/app.ts'
-import { devProfile } from './dev-profile.ts'
+import { devProfile } from '../dev-profile.ts'
 
 let connection: DatabaseSync | null = null
 
