@@ -1,5 +1,5 @@
 import { setAppEnvironment } from '#desktop/app.ts'
-import { refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import { refreshAdminModelsFromRemote } from '#main/core/maker/admin-models.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'

@@ -1,4 +1,4 @@
-import { migrateAdminModels, refreshAdminModelsFromRemote } from '#main/core/admin-models.ts'
+import { migrateAdminModels, refreshAdminModelsFromRemote } from '#main/core/maker/admin-models.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'

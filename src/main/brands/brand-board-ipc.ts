@@ -2,7 +2,7 @@ import { brandBoardMembers, type BrandCustomImagesRequest } from '#bridge/brand-
 import { boardPlanMembers } from '#bridge/brands.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { isPackaged } from '#desktop/app.ts'
-import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { trackTelemetry } from '#main/core/telemetry.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'

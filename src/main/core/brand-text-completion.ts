@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
-import { type ChatTier, listTierModelIds } from './model-tiers.ts'
+import { type ChatTier, listTierModelIds } from './maker/model-tiers.ts'
 import {
   type ChatCompletionOptions,
   type ChatCompletionResult,

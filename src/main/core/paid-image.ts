@@ -1,5 +1,5 @@
 import { configuredResolution, estimatedPriceUsd } from '#shared/maker/admin-models.ts'
-import { getAdminModelById } from './admin-models.ts'
+import { getAdminModelById } from './maker/admin-models.ts'
 import { callOpenRouterImageGeneration, type ImageGenerationOptions } from './openrouter-images.ts'
 import { type PaidCallRequest, type PaidCallResult, runPaidCall } from './paid-call.ts'
 

@@ -8,7 +8,7 @@ import {
   MCP_REQUEST_LIMIT,
   MCP_REQUEST_WINDOW_MS,
 } from '#shared/account/spend-limits.ts'
-import { getAdminModelById, isModelCatalogueEmpty } from './admin-models.ts'
+import { getAdminModelById, isModelCatalogueEmpty } from './maker/admin-models.ts'
 import { broadcast } from './broadcast.ts'
 import { createSlots } from './call-slots.ts'
 import { chooseOutputFormat } from './image-answers.ts'

@@ -1,6 +1,6 @@
 import { access } from 'node:fs/promises'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'

@@ -1,5 +1,5 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
-import { firstTierModelId } from '#main/core/model-tiers.ts'
+import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import type { ChatAttachment } from '#main/core/chat-completion.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'

@@ -1,5 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { firstTierModelId } from '#main/core/model-tiers.ts'
+import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type GenerationSource, normalizeGenerationSource } from '#shared/generation/generation-records.ts'

@@ -1,6 +1,6 @@
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
-import { migrateAdminModels } from '#main/core/admin-models.ts'
-import { migrateAdminRecipes } from '#main/core/admin-recipes.ts'
+import { migrateAdminModels } from '#main/core/maker/admin-models.ts'
+import { migrateAdminRecipes } from '#main/core/maker/admin-recipes.ts'
 import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateDriveSync } from '#main/drive/drive-tables.ts'

@@ -5,7 +5,7 @@ import {
   isModelCatalogueEmpty,
   listAdminModels,
   refreshAdminModelsFromRemote,
-} from '#main/core/admin-models.ts'
+} from '#main/core/maker/admin-models.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'

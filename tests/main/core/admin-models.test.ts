@@ -6,8 +6,8 @@ import {
   migrateAdminModels,
   refreshAdminModelsFromRemote,
   setAdminModelEnabled,
-} from '#main/core/admin-models.ts'
-import { listTierModelIds, readTierModelIds } from '#main/core/model-tiers.ts'
+} from '#main/core/maker/admin-models.ts'
+import { listTierModelIds, readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 import { openTestStudio } from '../../support/studio.ts'

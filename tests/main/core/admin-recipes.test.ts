@@ -4,8 +4,8 @@ import {
   listAdminRecipes,
   migrateAdminRecipes,
   refreshAdminRecipesFromRemote,
-} from '#main/core/admin-recipes.ts'
-import { getDeviceId } from '#main/core/device-identity.ts'
+} from '#main/core/maker/admin-recipes.ts'
+import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../support/studio.ts'

@@ -5,7 +5,7 @@ import {
   fetchLatestAdminMessage,
   requestOnboardingCall,
   sendFeedback,
-} from '#main/core/admin-requests.ts'
+} from '#main/core/maker/admin-requests.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../support/studio.ts'

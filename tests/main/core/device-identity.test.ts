@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
-import { readFingerprint, type FingerprintSystem } from '#main/core/device-fingerprint.ts'
-import { resolveIdentity } from '#main/core/device-identity.ts'
+import { readFingerprint, type FingerprintSystem } from '#main/core/maker/device-fingerprint.ts'
+import { resolveIdentity } from '#main/core/maker/device-identity.ts'
 import { getSetting, migrateAppSettings } from '#main/core/database/settings.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

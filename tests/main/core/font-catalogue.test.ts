@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
-import { listGoogleFonts, mapFont, parseWeights } from '#main/core/font-catalogue.ts'
+import { listGoogleFonts, mapFont, parseWeights } from '#main/core/maker/font-catalogue.ts'
 import { startFontService } from '#stand-ins/fonts.ts'
 
 const service = await startFontService()

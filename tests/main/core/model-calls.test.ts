@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
-import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import {
   type BrandTextOptions,
   planAttempts,

@@ -1,4 +1,4 @@
-import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'

@@ -1,5 +1,5 @@
-import { listAdminModels } from '#main/core/admin-models.ts'
-import { readTierModelIds } from '#main/core/model-tiers.ts'
+import { listAdminModels } from '#main/core/maker/admin-models.ts'
+import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
 import type { BrandMedium } from '#shared/brands/brand-medium.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { getAdminModelById } from '#main/core/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
 import { type PaidCallResult, settlePaidCall } from '#main/core/paid-call.ts'

@@ -7,7 +7,7 @@ import {
   extractOpenRouterImage,
   type InlineImage,
 } from '#main/core/image-answers.ts'
-import { listBrandLogoModels } from '#main/core/model-tiers.ts'
+import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
 import { settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage } from '#main/core/paid-image.ts'
 import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'

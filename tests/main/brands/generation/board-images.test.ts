@@ -11,7 +11,7 @@ import {
 } from '#main/brands/generation/board-redo.ts'
 import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
 import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
-import { setAdminModelEnabled } from '#main/core/admin-models.ts'
+import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'

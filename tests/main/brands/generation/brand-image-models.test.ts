@@ -9,7 +9,7 @@ import {
   resolveAspect,
   slotAspect,
 } from '#main/brands/generation/brand-image-models.ts'
-import { setAdminModelEnabled } from '#main/core/admin-models.ts'
+import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 

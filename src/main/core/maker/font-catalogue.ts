@@ -1,8 +1,8 @@
 import type { WebFontFamily } from '#bridge/fonts.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
-import { fetchWithTimeout } from './fetch-with-timeout.ts'
-import { serviceOrigin } from './origins.ts'
-import { packageSetting } from './package-settings.ts'
+import { fetchWithTimeout } from '../fetch-with-timeout.ts'
+import { serviceOrigin } from '../origins.ts'
+import { packageSetting } from '../package-settings.ts'
 
 const FETCH_TIMEOUT_MS = 20_000
 

@@ -5,10 +5,10 @@ import {
   type LocalizedText,
 } from '#shared/maker/admin-recipes.ts'
 import { isRecord, numberOrNull, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
-import { addMissingColumns, getDatabase, inTransaction } from './database/database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getDeviceId } from './device-identity.ts'
-import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
-import { adminApiOrigin } from './origins.ts'
+import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
+import { adminApiOrigin } from '../origins.ts'
 
 const SYNC_TIMEOUT_MS = 20_000
 

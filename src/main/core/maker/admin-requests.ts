@@ -6,10 +6,10 @@ import type { ContactCallSource } from '#bridge/onboarding.ts'
 import { appVersion } from '#desktop/app.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { getDeviceId } from './device-identity.ts'
-import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
-import { adminApiOrigin } from './origins.ts'
-import { packageSetting } from './package-settings.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
+import { adminApiOrigin } from '../origins.ts'
+import { packageSetting } from '../package-settings.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 
 const REQUEST_TIMEOUT_MS = 15_000
 

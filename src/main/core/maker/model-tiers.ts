@@ -1,7 +1,7 @@
 import { type AdminModel, BRAND_LOGO_MODEL_ID, type InternalModel } from '#shared/maker/admin-models.ts'
 import { numberOrNull, parseJsonOrNull } from '#shared/records.ts'
 import { getAdminModelById } from './admin-models.ts'
-import { statement } from './database/database.ts'
+import { statement } from '#main/core/database/database.ts'
 
 /** Keeps chat features alive before the first sync. */
 export const HAIKU_FALLBACK_ID = 'anthropic/claude-haiku-4.5'

@@ -1,9 +1,9 @@
 import { isPackaged } from '#desktop/app.ts'
 import type { AdminModel, SupportedParameters } from '#shared/maker/admin-models.ts'
 import { isRecord, numberOrNull, parseJsonOrNull, roundedOrNull } from '#shared/records.ts'
-import { addMissingColumns, getDatabase, inTransaction, statement } from './database/database.ts'
-import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
-import { adminApiOrigin } from './origins.ts'
+import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
+import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
+import { adminApiOrigin } from '../origins.ts'
 
 const SYNC_TIMEOUT_MS = 20_000
 

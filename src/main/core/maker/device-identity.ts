@@ -1,8 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { isPackaged } from '#desktop/app.ts'
-import { devProfile } from './dev-profile.ts'
+import { devProfile } from '../dev-profile.ts'
 import { readFingerprint, type DeviceFingerprint } from './device-fingerprint.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 
 export interface DeviceIdentity {
   /** Sixteen characters in four groups. It tells computers apart, but nothing about them. */
