@@ -4,7 +4,7 @@ import { runMigrations } from '#main/core/database/database-launch.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { setSetting } from '#main/core/database/settings.ts'
-import { setTelemetryConsent } from '#main/core/telemetry.ts'
+import { setTelemetryConsent } from '#main/core/telemetry/telemetry.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { STAND_IN_KEY } from './openrouter.ts'

@@ -1,6 +1,6 @@
 import { type BrandPatch, brandRecordsMembers } from '#bridge/brands.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'

@@ -6,7 +6,7 @@ import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { broadcastGuardTripped, checkBeforeSend } from '#main/core/spend-guard.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
-import { generationTelemetryAttribution } from '#main/core/telemetry-attribution.ts'
+import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
 import {
   type GenerationSource,

@@ -1,6 +1,6 @@
 import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database/database.ts'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { getBoardRecord } from './generation-board.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
 import { type GeneratedImageRow, readGeneratedImageRow } from './generation-records.ts'

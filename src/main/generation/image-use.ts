@@ -1,5 +1,5 @@
 import { getDatabase } from '#main/core/database/database.ts'
-import { getTelemetryConsent, trackTelemetry } from '#main/core/telemetry.ts'
+import { getTelemetryConsent, trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { getGeneratedImageByFileName, readGeneratedImageRow } from './generation-records.ts'
 
 export type ImageUse = 'reveal' | 'copy' | 'export'

@@ -1,6 +1,6 @@
 import type { CutoutPayload, LocalJobPayload } from '#bridge/cutout.ts'
 import type { UpscalePayload } from '#bridge/upscale.ts'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { completeLocalJob, failLocalJob, startLocalJob } from '#main/generation/local-job-records.ts'
 import { CUTOUT_FILE_PREFIX, CUTOUT_MODEL_ID, CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'

@@ -8,7 +8,7 @@ import {
   type ChatResponseFormat,
 } from '#main/core/chat-completion.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'

@@ -2,9 +2,14 @@ import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
-import { generationTelemetryAttribution } from '#main/core/telemetry-attribution.ts'
-import { TelemetryQueue } from '#main/core/telemetry-queue.ts'
-import { setTelemetryConsent, startTelemetry, stopTelemetry, trackTelemetry } from '#main/core/telemetry.ts'
+import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
+import { TelemetryQueue } from '#main/core/telemetry/telemetry-queue.ts'
+import {
+  setTelemetryConsent,
+  startTelemetry,
+  stopTelemetry,
+  trackTelemetry,
+} from '#main/core/telemetry/telemetry.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../support/studio.ts'
 

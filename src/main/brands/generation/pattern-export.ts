@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import type { PatternEdit } from '#bridge/brand-patterns.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import { CANCELED } from '#main/shell/channel-errors.ts'

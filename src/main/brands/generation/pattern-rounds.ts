@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { namingLanguage } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import {

@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { trackTelemetry } from '#main/core/telemetry.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_PROPOSAL_COUNT } from '#shared/brands/patterns/pattern-proposals.ts'
 import {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { TelemetryConsent } from '#bridge/telemetry.ts'
 import { isRecord } from '#shared/records.ts'
-import { getDatabase, inTransaction } from './database/database.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import {
   localTelemetryDay,
   telemetryRow,

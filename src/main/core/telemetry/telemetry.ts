@@ -1,8 +1,8 @@
 import type { TelemetryConsent } from '#bridge/telemetry.ts'
 import { appVersion } from '#desktop/app.ts'
-import { requestAdmin, signDeviceRequest } from './maker/admin-requests.ts'
-import { getDeviceId } from './maker/device-identity.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { requestAdmin, signDeviceRequest } from '#main/core/maker/admin-requests.ts'
+import { getDeviceId } from '#main/core/maker/device-identity.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import type { TelemetryDimensions, TelemetryEvent } from './telemetry-events.ts'
 import { RETRY_INTERVAL_MS, TelemetryQueue } from './telemetry-queue.ts'
 

@@ -1,6 +1,6 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { telemetryMembers } from '#bridge/telemetry.ts'
-import { broadcast } from './broadcast.ts'
+import { broadcast } from '../broadcast.ts'
 import { getTelemetryConsent, setTelemetryConsent } from './telemetry.ts'
 
 export function registerTelemetryIpc(handle: Handle): void {
