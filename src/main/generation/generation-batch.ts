@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
-import { captureHandled } from '#main/core/capture-handled.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/core/cost-log.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'

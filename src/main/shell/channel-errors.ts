@@ -1,5 +1,5 @@
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
-import { captureHandled } from '#main/core/capture-handled.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { isRecord } from '#shared/records.ts'
 
 /**

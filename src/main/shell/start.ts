@@ -3,7 +3,7 @@ import { setAppEnvironment } from '#desktop/app.ts'
 import { startDesktop } from '#desktop/browsers.ts'
 import { endApplication, exit, isQuitting } from '#desktop/life-cycle.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
-import { initCrashReporting } from '#main/core/crash-reporting.ts'
+import { initCrashReporting } from '#main/core/crash-reports/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
 import manifest from '../../../package.json' with { type: 'json' }
 import { APP_DISPLAY_NAME, TITLE_BAR_COLOR } from './splash.ts'

@@ -3,7 +3,7 @@ import { showMessageBox } from '#desktop/dialogs.ts'
 import { endApplication, restartAfterExit } from '#desktop/life-cycle.ts'
 import { openPath } from '#desktop/shell.ts'
 import { allWindows } from '#desktop/windows.ts'
-import { captureHandled } from '#main/core/capture-handled.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { databaseBackupDir } from '#main/core/database/database-launch.ts'
 
 /** Tells the user why the studio can't start, and ends it. */

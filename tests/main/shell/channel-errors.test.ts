@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { setErrorReporter } from '#main/core/capture-handled.ts'
+import { setErrorReporter } from '#main/core/crash-reports/capture-handled.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 
 test('a failure keeps its own message, and only defects of the program are reported', (t) => {

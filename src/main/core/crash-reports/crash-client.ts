@@ -14,7 +14,7 @@ import {
   type Transport,
 } from '@sentry/core'
 import { nodeStackLineParser, ServerRuntimeClient } from '@sentry/core/server'
-import { fetchWithTimeout } from './fetch-with-timeout.ts'
+import { fetchWithTimeout } from '../fetch-with-timeout.ts'
 import { scrubDeep, withPlainErrors } from './scrub.ts'
 
 export interface CrashClientOptions {

@@ -1,8 +1,8 @@
 import { appVersion, isPackaged } from '#desktop/app.ts'
 import { setErrorReporter } from './capture-handled.ts'
 import type { CrashClient } from './crash-client.ts'
-import { isSafeOrigin } from './origins.ts'
-import { packageSetting } from './package-settings.ts'
+import { isSafeOrigin } from '../origins.ts'
+import { packageSetting } from '../package-settings.ts'
 
 let client: CrashClient | null = null
 
