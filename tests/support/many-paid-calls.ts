@@ -1,7 +1,11 @@
 // Runs as a process of its own that can be killed: DATA_FOLDER NUMBER_OF_CALLS
 import { setAppEnvironment } from '#desktop/app.ts'
 import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from '#main/core/openrouter-requests.ts'
+import {
+  openRouterApiUrl,
+  openRouterHeaders,
+  postToOpenRouter,
+} from '#main/core/openrouter/openrouter-requests.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 
 const [userData = '', count = ''] = process.argv.slice(2)

@@ -7,7 +7,7 @@ import {
   type ChatCompletionOptions,
   type ChatCompletionResult,
   runChatCompletion,
-} from './chat-completion.ts'
+} from './openrouter/chat-completion.ts'
 import { type PaidCallResult, runPaidCall, settlePaidCall } from './paid-call.ts'
 
 export interface BrandTextOptions extends Omit<ChatCompletionOptions, 'apiKey' | 'modelId' | 'web'> {

@@ -10,9 +10,9 @@ import {
 } from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
-import { opaqueModelReference } from './model-references.ts'
-import { openRouterRequestError } from './openrouter-request-error.ts'
-import { openRouterBody, openRouterHeaders, postToOpenRouter } from './openrouter-requests.ts'
+import { opaqueModelReference } from './openrouter/model-references.ts'
+import { openRouterRequestError } from './openrouter/openrouter-request-error.ts'
+import { openRouterBody, openRouterHeaders, postToOpenRouter } from './openrouter/openrouter-requests.ts'
 import { serviceOrigin } from './origins.ts'
 import { runPaidCall, settlePaidCall } from './paid-call.ts'
 

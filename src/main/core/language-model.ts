@@ -1,5 +1,5 @@
 import { failureOf } from '#main/media/failure.ts'
-import { runChatCompletion, type ChatCompletionOptions } from './chat-completion.ts'
+import { runChatCompletion, type ChatCompletionOptions } from './openrouter/chat-completion.ts'
 import { type PaidCallRequest, runPaidCall, settlePaidCall } from './paid-call.ts'
 
 type Question = Omit<ChatCompletionOptions, 'apiKey' | 'modelId'>

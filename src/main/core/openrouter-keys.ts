@@ -3,7 +3,7 @@ import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop/secrets.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
 import { getDatabase, inTransaction } from './database/database.ts'
-import { validateOpenRouterKey } from './openrouter-account.ts'
+import { validateOpenRouterKey } from './openrouter/openrouter-account.ts'
 import { getSetting, setSetting } from './database/settings.ts'
 import { recordKnownBalanceUsd } from './spend-guard.ts'
 

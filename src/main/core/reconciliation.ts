@@ -5,7 +5,7 @@ import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 import { getAdminModelById } from './maker/admin-models.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
 import { getDatabase, inTransaction } from './database/database.ts'
-import { fetchOpenRouterGenerationCostUsd } from './openrouter-account.ts'
+import { fetchOpenRouterGenerationCostUsd } from './openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 
 interface AbandonedCall {

@@ -11,7 +11,7 @@ import {
 import { getAdminModelById, isModelCatalogueEmpty } from './maker/admin-models.ts'
 import { broadcast } from './broadcast.ts'
 import { createSlots } from './call-slots.ts'
-import { chooseOutputFormat } from './image-answers.ts'
+import { chooseOutputFormat } from './openrouter/image-answers.ts'
 import { getSetting, setSetting } from './database/settings.ts'
 
 export type DenialReason =

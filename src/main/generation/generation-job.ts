@@ -1,7 +1,10 @@
 import sharp from 'sharp'
 import { parseReferenceFileNames } from '#main/core/cost-log.ts'
 import { inTransaction, statement } from '#main/core/database/database.ts'
-import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
+import {
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+} from '#main/core/openrouter/image-answers.ts'
 import { settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage, type PaidImageResult } from '#main/core/paid-image.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'

@@ -1,5 +1,5 @@
 import type { MockupAnalysisRequest } from '#bridge/mockup.ts'
-import type { ChatCompletionOptions } from '#main/core/chat-completion.ts'
+import type { ChatCompletionOptions } from '#main/core/openrouter/chat-completion.ts'
 import { askLanguageModel } from '#main/core/language-model.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'

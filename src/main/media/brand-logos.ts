@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/model-references.ts'
+import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/openrouter/model-references.ts'
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 import { withSvgViewBox } from '#shared/svg-text.ts'

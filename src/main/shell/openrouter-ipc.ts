@@ -6,7 +6,7 @@ import {
   type ChatAttachment,
   type ChatCompletionOptions,
   type ChatResponseFormat,
-} from '#main/core/chat-completion.ts'
+} from '#main/core/openrouter/chat-completion.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'

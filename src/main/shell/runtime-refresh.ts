@@ -6,7 +6,7 @@ import {
   listAdminModels,
   refreshAdminModelsFromRemote,
 } from '#main/core/maker/admin-models.ts'
-import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
+import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
 

@@ -4,7 +4,7 @@ import {
   downloadImage,
   extractOpenRouterFailureReason,
   extractOpenRouterImageUrl,
-} from '#main/core/image-answers.ts'
+} from '#main/core/openrouter/image-answers.ts'
 import { nearestAspectRatio, ratioValue } from '#shared/generation/aspect-ratios.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { randomBytes } from 'node:crypto'
 import { test } from 'node:test'
-import { parseAnswerWithImage } from '#main/core/image-in-json.ts'
+import { parseAnswerWithImage } from '#main/core/openrouter/image-in-json.ts'
 
 const image = randomBytes(200_000)
 const base64 = image.toString('base64')

@@ -7,12 +7,12 @@ import {
   planAttempts,
   runBrandTextCompletion,
 } from '#main/core/brand-text-completion.ts'
-import { coerceJsonContent, runChatCompletion } from '#main/core/chat-completion.ts'
+import { coerceJsonContent, runChatCompletion } from '#main/core/openrouter/chat-completion.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
-import { downloadImage, extractOpenRouterImageUrl } from '#main/core/image-answers.ts'
+import { downloadImage, extractOpenRouterImageUrl } from '#main/core/openrouter/image-answers.ts'
 import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { callOpenRouterImageGeneration } from '#main/core/openrouter-images.ts'
+import { callOpenRouterImageGeneration } from '#main/core/openrouter/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { setGenerationPaused } from '#main/core/spend-guard.ts'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'

@@ -3,13 +3,13 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp, { type Color, type Sharp } from 'sharp'
-import { extractOpenRouterImageUrl } from '#main/core/image-answers.ts'
-import { encodeReference } from '#main/core/model-references.ts'
+import { extractOpenRouterImageUrl } from '#main/core/openrouter/image-answers.ts'
+import { encodeReference } from '#main/core/openrouter/model-references.ts'
 import {
   buildImagesRequestBody,
   callOpenRouterImageGeneration,
   type ImageGenerationOptions,
-} from '#main/core/openrouter-images.ts'
+} from '#main/core/openrouter/openrouter-images.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 

@@ -6,7 +6,7 @@ import {
   fetchOpenRouterCreditsUsd,
   fetchOpenRouterGenerationCostUsd,
   validateOpenRouterKey,
-} from '#main/core/openrouter-account.ts'
+} from '#main/core/openrouter/openrouter-account.ts'
 import {
   addOpenRouterKey,
   deleteOpenRouterKey,

@@ -6,8 +6,12 @@ import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
-import { openRouterApiUrl, openRouterHeaders, postToOpenRouter } from '#main/core/openrouter-requests.ts'
-import { OpenRouterRequestError } from '#main/core/openrouter-request-error.ts'
+import {
+  openRouterApiUrl,
+  openRouterHeaders,
+  postToOpenRouter,
+} from '#main/core/openrouter/openrouter-requests.ts'
+import { OpenRouterRequestError } from '#main/core/openrouter/openrouter-request-error.ts'
 import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
 import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
 import { setSetting } from '#main/core/database/settings.ts'

@@ -1,5 +1,5 @@
 import { recordAccountBalance } from '#main/core/account-balance.ts'
-import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter-account.ts'
+import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
 
 /** What a run of several models costs at least. */

@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '#main/core/chat-completion.ts'
+import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { BRAND_ARCHETYPES_BY_KEY, BRAND_AXES, TYPOGRAPHY_STYLES } from '#shared/brands/brand-archetypes.ts'
 import { type BrandColor, preferredColorRoleLabel } from '#shared/brands/brand-colors.ts'

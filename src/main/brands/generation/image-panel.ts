@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { inTransaction } from '#main/core/database/database.ts'
-import { extractOpenRouterFailureReason, extractOpenRouterImage } from '#main/core/image-answers.ts'
+import {
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+} from '#main/core/openrouter/image-answers.ts'
 import { type PaidCallResult, settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/paid-image.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'

@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '#main/core/chat-completion.ts'
+import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'

@@ -6,7 +6,7 @@ import {
   extractOpenRouterFailureReason,
   extractOpenRouterImage,
   type InlineImage,
-} from '#main/core/image-answers.ts'
+} from '#main/core/openrouter/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
 import { settlePaidCall } from '#main/core/paid-call.ts'
 import { buyImage } from '#main/core/paid-image.ts'

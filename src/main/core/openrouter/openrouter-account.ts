@@ -1,5 +1,5 @@
 import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
-import { fetchWithTimeout, parseJsonResponseBody } from './fetch-with-timeout.ts'
+import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
 import { openRouterApiUrl } from './openrouter-requests.ts'
 

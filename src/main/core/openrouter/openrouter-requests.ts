@@ -1,7 +1,7 @@
 import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation/generation-rules.ts'
-import { fetchWithTimeout } from './fetch-with-timeout.ts'
+import { fetchWithTimeout } from '../fetch-with-timeout.ts'
 import { parseAnswerWithImage } from './image-in-json.ts'
-import { serviceOrigin } from './origins.ts'
+import { serviceOrigin } from '../origins.ts'
 import { ownTurn } from './own-turn.ts'
 
 const RAW_TEXT_LENGTH = 500

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation/generation-rules.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
-import { fetchWithTimeout } from './fetch-with-timeout.ts'
+import { fetchWithTimeout } from '../fetch-with-timeout.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
 
 /** An image that came inside the answer. */
