@@ -1,7 +1,7 @@
 import { setBrandPatternMode } from '#main/brands/brand-patterns.ts'
 import { createBrand, requireBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import type { ReceivedRequest } from '#stand-ins/stand-in.ts'

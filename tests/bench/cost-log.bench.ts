@@ -2,7 +2,7 @@ import {
   applyOpenRouterUsage,
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
-} from '#main/core/cost-log.ts'
+} from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { openTestStudio } from '../support/studio.ts'

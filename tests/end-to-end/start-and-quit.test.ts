@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import { setAppEnvironment } from '#desktop/app.ts'
-import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
+import { insertOpenRouterLogRow } from '#main/core/account/cost-log.ts'
 import { closeDatabase, getDatabase } from '#main/core/database/database.ts'
 import { openStudioWindow, privateFolder, startStudio } from './support/studio-window.ts'
 

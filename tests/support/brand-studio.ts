@@ -1,5 +1,5 @@
 import { after, beforeEach } from 'node:test'
-import { addOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { CHAT_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { migrateBrandStores } from './brands.ts'

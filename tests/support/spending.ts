@@ -1,6 +1,6 @@
 import { migrateAdminModels, refreshAdminModelsFromRemote } from '#main/core/maker/admin-models.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
-import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
+import { migrateOpenRouterKeys } from '#main/core/account/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { startAdminService } from '#stand-ins/admin.ts'

@@ -8,7 +8,7 @@ import {
   type ChatCompletionResult,
   runChatCompletion,
 } from './openrouter/chat-completion.ts'
-import { type PaidCallResult, runPaidCall, settlePaidCall } from './paid-call.ts'
+import { type PaidCallResult, runPaidCall, settlePaidCall } from './account/paid-call.ts'
 
 export interface BrandTextOptions extends Omit<ChatCompletionOptions, 'apiKey' | 'modelId' | 'web'> {
   /** The chain of models to walk. */

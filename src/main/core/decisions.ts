@@ -14,7 +14,7 @@ import { opaqueModelReference } from './openrouter/model-references.ts'
 import { openRouterRequestError } from './openrouter/openrouter-request-error.ts'
 import { openRouterBody, openRouterHeaders, postToOpenRouter } from './openrouter/openrouter-requests.ts'
 import { serviceOrigin } from './origins.ts'
-import { runPaidCall, settlePaidCall } from './paid-call.ts'
+import { runPaidCall, settlePaidCall } from './account/paid-call.ts'
 
 export interface DecisionImageAsset {
   /** The state names the image by it. */

@@ -1,4 +1,4 @@
-import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
+import { broadcastGenerationSettled } from '#main/core/account/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'

@@ -1,6 +1,6 @@
 import { generationMembers, type GenerationBatchRequest } from '#bridge/generation.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
-import { concurrencyState, isGenerationPaused, setGenerationPaused } from '#main/core/spend-guard.ts'
+import { concurrencyState, isGenerationPaused, setGenerationPaused } from '#main/core/account/spend-guard.ts'
 import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'

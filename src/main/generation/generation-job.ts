@@ -1,11 +1,11 @@
 import sharp from 'sharp'
-import { parseReferenceFileNames } from '#main/core/cost-log.ts'
+import { parseReferenceFileNames } from '#main/core/account/cost-log.ts'
 import { inTransaction, statement } from '#main/core/database/database.ts'
 import {
   extractOpenRouterFailureReason,
   extractOpenRouterImage,
 } from '#main/core/openrouter/image-answers.ts'
-import { settlePaidCall } from '#main/core/paid-call.ts'
+import { settlePaidCall } from '#main/core/account/paid-call.ts'
 import { buyImage, type PaidImageResult } from '#main/core/paid-image.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { normalizeGenerationSource } from '#shared/generation/generation-records.ts'

@@ -3,7 +3,7 @@ import {
   broadcastGenerationSettled,
   normalizeBrandIds,
   parseReferenceFileNames,
-} from '#main/core/cost-log.ts'
+} from '#main/core/account/cost-log.ts'
 import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { broadcastGenerationSettled } from '#main/core/cost-log.ts'
+import { broadcastGenerationSettled } from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
 import { runningLocalJobs } from './generation-records.ts'

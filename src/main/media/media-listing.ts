@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult } from '#bridge/media.ts'
 import { readBrandFiles } from '#main/core/brand-files.ts'
-import { parseReferenceFileNames } from '#main/core/cost-log.ts'
+import { parseReferenceFileNames } from '#main/core/account/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
 import {

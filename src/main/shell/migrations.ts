@@ -1,7 +1,7 @@
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
 import { migrateAdminModels } from '#main/core/maker/admin-models.ts'
 import { migrateAdminRecipes } from '#main/core/maker/admin-recipes.ts'
-import { migrateOpenRouterKeys } from '#main/core/openrouter-keys.ts'
+import { migrateOpenRouterKeys } from '#main/core/account/openrouter-keys.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateDriveSync } from '#main/drive/drive-tables.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'

@@ -7,7 +7,7 @@ import {
   type ChatCompletionOptions,
   type ChatResponseFormat,
 } from '#main/core/openrouter/chat-completion.ts'
-import { runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
+import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'

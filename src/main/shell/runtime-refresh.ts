@@ -1,14 +1,14 @@
 import type { CreditsResult } from '#bridge/credits.ts'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import { recordAccountBalance } from '#main/core/account-balance.ts'
+import { recordAccountBalance } from '#main/core/account/account-balance.ts'
 import {
   isModelCatalogueEmpty,
   listAdminModels,
   refreshAdminModelsFromRemote,
 } from '#main/core/maker/admin-models.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
-import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
-import { recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { recordKnownBalanceUsd } from '#main/core/account/spend-guard.ts'
 
 type Publish = (event: RuntimeRefreshEvent) => void
 

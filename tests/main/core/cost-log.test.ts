@@ -6,7 +6,7 @@ import {
   brandIdsForReferenceFiles,
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
-} from '#main/core/cost-log.ts'
+} from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateGeneratedImages, readGeneratedImageRow } from '#main/generation/generation-records.ts'
 import { openTestStudio } from '../../support/studio.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
-import { readCreditsGauge, recordCreditsSample } from '#main/core/credits-gauge.ts'
+import { readCreditsGauge, recordCreditsSample } from '#main/core/account/credits-gauge.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import {
   fetchOpenRouterCreditsUsd,
@@ -14,8 +14,8 @@ import {
   listOpenRouterKeys,
   loadActiveOpenRouterKey,
   setActiveOpenRouterKey,
-} from '#main/core/openrouter-keys.ts'
-import { checkBalance, recordKnownBalanceUsd } from '#main/core/spend-guard.ts'
+} from '#main/core/account/openrouter-keys.ts'
+import { checkBalance, recordKnownBalanceUsd } from '#main/core/account/spend-guard.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()

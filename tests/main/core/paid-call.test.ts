@@ -3,17 +3,21 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
-import { insertOpenRouterLogRow } from '#main/core/cost-log.ts'
+import { insertOpenRouterLogRow } from '#main/core/account/cost-log.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
-import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
+import {
+  addOpenRouterKey,
+  deleteOpenRouterKey,
+  listOpenRouterKeys,
+} from '#main/core/account/openrouter-keys.ts'
 import {
   openRouterApiUrl,
   openRouterHeaders,
   postToOpenRouter,
 } from '#main/core/openrouter/openrouter-requests.ts'
 import { OpenRouterRequestError } from '#main/core/openrouter/openrouter-request-error.ts'
-import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/paid-call.ts'
-import { reconcileUnsettledGenerations } from '#main/core/reconciliation.ts'
+import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
+import { reconcileUnsettledGenerations } from '#main/core/account/reconciliation.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import {
   acquireSlot,
@@ -21,7 +25,7 @@ import {
   recordKnownBalanceUsd,
   releaseSlot,
   setGenerationPaused,
-} from '#main/core/spend-guard.ts'
+} from '#main/core/account/spend-guard.ts'
 import { deleteGeneratedImage, markGenerationClientTimeout } from '#main/generation/generation-board.ts'
 import { failOrphanedGenerations, getGeneratedImage } from '#main/generation/generation-records.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'

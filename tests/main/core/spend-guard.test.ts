@@ -7,8 +7,8 @@ import {
   checkMcpRate,
   checkModel,
   recordKnownBalanceUsd,
-} from '#main/core/spend-guard.ts'
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
+} from '#main/core/account/spend-guard.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { close } = await openSpendingStudio()

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
-import { finalizeOpenRouterLogRow, insertOpenRouterLogRow } from '#main/core/cost-log.ts'
+import { finalizeOpenRouterLogRow, insertOpenRouterLogRow } from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { setTelemetryConsent, startTelemetry, stopTelemetry } from '#main/core/telemetry/telemetry.ts'

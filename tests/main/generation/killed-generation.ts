@@ -1,6 +1,6 @@
 // Generates images in the studio named in its argument until somebody kills it.
 import { setAppEnvironment } from '#desktop/app.ts'
-import { loadActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { loadActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { finishedRecords } from '../../support/generations.ts'
 

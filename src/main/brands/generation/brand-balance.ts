@@ -1,6 +1,6 @@
-import { recordAccountBalance } from '#main/core/account-balance.ts'
+import { recordAccountBalance } from '#main/core/account/account-balance.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
-import { getActiveOpenRouterKey } from '#main/core/openrouter-keys.ts'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 
 /** What a run of several models costs at least. */
 const BRAND_MIN_BALANCE_CENTS = 200

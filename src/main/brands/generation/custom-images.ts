@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'

@@ -5,7 +5,7 @@ import {
   extractOpenRouterFailureReason,
   extractOpenRouterImage,
 } from '#main/core/openrouter/image-answers.ts'
-import { type PaidCallResult, settlePaidCall } from '#main/core/paid-call.ts'
+import { type PaidCallResult, settlePaidCall } from '#main/core/account/paid-call.ts'
 import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/paid-image.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'

@@ -8,7 +8,7 @@ import {
   type InlineImage,
 } from '#main/core/openrouter/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
-import { settlePaidCall } from '#main/core/paid-call.ts'
+import { settlePaidCall } from '#main/core/account/paid-call.ts'
 import { buyImage } from '#main/core/paid-image.ts'
 import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'

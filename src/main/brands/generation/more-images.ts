@@ -1,4 +1,4 @@
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/recent-orders.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { mediumMode } from '#shared/brands/brand-medium.ts'

@@ -4,7 +4,11 @@ import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
-import { addOpenRouterKey, deleteOpenRouterKey, listOpenRouterKeys } from '#main/core/openrouter-keys.ts'
+import {
+  addOpenRouterKey,
+  deleteOpenRouterKey,
+  listOpenRouterKeys,
+} from '#main/core/account/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'

@@ -1,4 +1,4 @@
-import { getSetting, setSetting } from './database/settings.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 
 const BALANCE_KEY = 'openrouter.credits.balanceUsd'
 const MAX_KEY = 'openrouter.credits.maxUsd'

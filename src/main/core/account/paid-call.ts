@@ -6,7 +6,7 @@ import {
   type OpenRouterUsage,
   parseOpenRouterUsage,
 } from '#shared/account/openrouter-errors.ts'
-import { captureHandled } from './crash-reports/capture-handled.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import {
   applyOpenRouterUsage,
   finalizeOpenRouterLogRow,

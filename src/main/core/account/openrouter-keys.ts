@@ -2,9 +2,9 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop/secrets.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
-import { getDatabase, inTransaction } from './database/database.ts'
-import { validateOpenRouterKey } from './openrouter/openrouter-account.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { validateOpenRouterKey } from '#main/core/openrouter/openrouter-account.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { recordKnownBalanceUsd } from './spend-guard.ts'
 
 const MAX_KEY_LENGTH = 512

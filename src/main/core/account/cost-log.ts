@@ -8,10 +8,10 @@ import type {
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
-import { readBrandFiles } from './brand-files.ts'
-import { broadcast } from './broadcast.ts'
-import { statement } from './database/database.ts'
-import { requestErrorRecovery } from './error-recovery.ts'
+import { readBrandFiles } from '../brand-files.ts'
+import { broadcast } from '../broadcast.ts'
+import { statement } from '#main/core/database/database.ts'
+import { requestErrorRecovery } from '../error-recovery.ts'
 
 const MAX_BRAND_IDS = 10
 

@@ -8,11 +8,11 @@ import {
   MCP_REQUEST_LIMIT,
   MCP_REQUEST_WINDOW_MS,
 } from '#shared/account/spend-limits.ts'
-import { getAdminModelById, isModelCatalogueEmpty } from './maker/admin-models.ts'
-import { broadcast } from './broadcast.ts'
-import { createSlots } from './call-slots.ts'
-import { chooseOutputFormat } from './openrouter/image-answers.ts'
-import { getSetting, setSetting } from './database/settings.ts'
+import { getAdminModelById, isModelCatalogueEmpty } from '#main/core/maker/admin-models.ts'
+import { broadcast } from '../broadcast.ts'
+import { createSlots } from '../call-slots.ts'
+import { chooseOutputFormat } from '#main/core/openrouter/image-answers.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 
 export type DenialReason =
   | 'no_key'

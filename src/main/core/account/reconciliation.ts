@@ -2,10 +2,10 @@ import type { CostSource } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
-import { getAdminModelById } from './maker/admin-models.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
-import { getDatabase, inTransaction } from './database/database.ts'
-import { fetchOpenRouterGenerationCostUsd } from './openrouter/openrouter-account.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { fetchOpenRouterGenerationCostUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 
 interface AbandonedCall {
