@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { BrandEssenceAnswer } from '#bridge/brands.ts'
-import { askLanguageModel } from '#main/core/language-model.ts'
+import { askLanguageModel } from '#main/core/models/language-model.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { buildBrandFacts, buildBrandStyleLayer } from '#shared/brands/brand-prompts.ts'
 import { BRAND_DIRECTION_MAX_CHARS, compactBrandText } from '#shared/brands/brand-text.ts'

@@ -1,4 +1,4 @@
-import { runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
+import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
 import { statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'

@@ -6,7 +6,7 @@ import {
   extractOpenRouterImage,
 } from '#main/core/openrouter/image-answers.ts'
 import { settlePaidCall } from '#main/core/account/paid-call.ts'
-import { buyImage, type PaidImageResult } from '#main/core/paid-image.ts'
+import { buyImage, type PaidImageResult } from '#main/core/models/paid-image.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { normalizeGenerationSource } from '#shared/generation/generation-records.ts'
 import { normalizeKeyColorName } from '#shared/generation/key-colors.ts'

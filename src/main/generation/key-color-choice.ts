@@ -1,4 +1,4 @@
-import { decide, type DecisionRecord } from '#main/core/decisions.ts'
+import { decide, type DecisionRecord } from '#main/core/models/decisions.ts'
 import type { DecisionAnswers } from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isKeyColorName, type KeyColorName } from '#shared/generation/key-colors.ts'

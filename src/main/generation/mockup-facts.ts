@@ -1,4 +1,4 @@
-import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
+import { decide, tobrinImageAsset } from '#main/core/models/decisions.ts'
 import {
   buildMockupQuestions,
   MOCKUP_SOURCES,

@@ -1,4 +1,4 @@
-import { decide } from '#main/core/decisions.ts'
+import { decide } from '#main/core/models/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
 import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/generation/mockup-plan.ts'

@@ -1,4 +1,4 @@
-import { type DecisionResult, decide } from '#main/core/decisions.ts'
+import { type DecisionResult, decide } from '#main/core/models/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
 import {
   buildClassifyQuestions,

@@ -1,6 +1,6 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
-import { askLanguageModel } from '#main/core/language-model.ts'
+import { askLanguageModel } from '#main/core/models/language-model.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type GenerationSource, normalizeGenerationSource } from '#shared/generation/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'

@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { createSlots } from '#main/core/call-slots.ts'
-import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
+import { decide, tobrinImageAsset } from '#main/core/models/decisions.ts'
 import {
   isMediaMedium,
   MEDIA_SUBJECTS,

@@ -6,10 +6,10 @@ import {
   type BrandTextOptions,
   planAttempts,
   runBrandTextCompletion,
-} from '#main/core/brand-text-completion.ts'
+} from '#main/core/models/brand-text-completion.ts'
 import { coerceJsonContent, runChatCompletion } from '#main/core/openrouter/chat-completion.ts'
 import { getDatabase } from '#main/core/database/database.ts'
-import { decide, tobrinImageAsset } from '#main/core/decisions.ts'
+import { decide, tobrinImageAsset } from '#main/core/models/decisions.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/core/openrouter/image-answers.ts'
 import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { callOpenRouterImageGeneration } from '#main/core/openrouter/openrouter-images.ts'

@@ -1,4 +1,4 @@
-import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/brand-text-completion.ts'
+import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 

@@ -6,7 +6,7 @@ import {
   extractOpenRouterImage,
 } from '#main/core/openrouter/image-answers.ts'
 import { type PaidCallResult, settlePaidCall } from '#main/core/account/paid-call.ts'
-import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/paid-image.ts'
+import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/models/paid-image.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'

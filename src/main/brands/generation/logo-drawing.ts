@@ -9,7 +9,7 @@ import {
 } from '#main/core/openrouter/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
 import { settlePaidCall } from '#main/core/account/paid-call.ts'
-import { buyImage } from '#main/core/paid-image.ts'
+import { buyImage } from '#main/core/models/paid-image.ts'
 import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'

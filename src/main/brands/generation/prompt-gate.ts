@@ -1,4 +1,4 @@
-import { decide } from '#main/core/decisions.ts'
+import { decide } from '#main/core/models/decisions.ts'
 import { GATE_CHECKS, type GateCheck, gateQuestionId, gateQuestions } from '#shared/brands/brand-gate.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { type DecisionAnswers, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'

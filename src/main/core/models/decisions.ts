@@ -10,11 +10,15 @@ import {
 } from '#shared/account/decisions.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
-import { opaqueModelReference } from './openrouter/model-references.ts'
-import { openRouterRequestError } from './openrouter/openrouter-request-error.ts'
-import { openRouterBody, openRouterHeaders, postToOpenRouter } from './openrouter/openrouter-requests.ts'
-import { serviceOrigin } from './origins.ts'
-import { runPaidCall, settlePaidCall } from './account/paid-call.ts'
+import { opaqueModelReference } from '#main/core/openrouter/model-references.ts'
+import { openRouterRequestError } from '#main/core/openrouter/openrouter-request-error.ts'
+import {
+  openRouterBody,
+  openRouterHeaders,
+  postToOpenRouter,
+} from '#main/core/openrouter/openrouter-requests.ts'
+import { serviceOrigin } from '../origins.ts'
+import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 export interface DecisionImageAsset {
   /** The state names the image by it. */

@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
-import { type ChatTier, listTierModelIds } from './maker/model-tiers.ts'
+import { type ChatTier, listTierModelIds } from '#main/core/maker/model-tiers.ts'
 import {
   type ChatCompletionOptions,
   type ChatCompletionResult,
   runChatCompletion,
-} from './openrouter/chat-completion.ts'
-import { type PaidCallResult, runPaidCall, settlePaidCall } from './account/paid-call.ts'
+} from '#main/core/openrouter/chat-completion.ts'
+import { type PaidCallResult, runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 export interface BrandTextOptions extends Omit<ChatCompletionOptions, 'apiKey' | 'modelId' | 'web'> {
   /** The chain of models to walk. */

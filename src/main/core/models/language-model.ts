@@ -1,6 +1,6 @@
 import { failureOf } from '#main/media/failure.ts'
-import { runChatCompletion, type ChatCompletionOptions } from './openrouter/chat-completion.ts'
-import { type PaidCallRequest, runPaidCall, settlePaidCall } from './account/paid-call.ts'
+import { runChatCompletion, type ChatCompletionOptions } from '#main/core/openrouter/chat-completion.ts'
+import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 type Question = Omit<ChatCompletionOptions, 'apiKey' | 'modelId'>
 

@@ -1,7 +1,10 @@
 import { configuredResolution, estimatedPriceUsd } from '#shared/maker/admin-models.ts'
-import { getAdminModelById } from './maker/admin-models.ts'
-import { callOpenRouterImageGeneration, type ImageGenerationOptions } from './openrouter/openrouter-images.ts'
-import { type PaidCallRequest, type PaidCallResult, runPaidCall } from './account/paid-call.ts'
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import {
+  callOpenRouterImageGeneration,
+  type ImageGenerationOptions,
+} from '#main/core/openrouter/openrouter-images.ts'
+import { type PaidCallRequest, type PaidCallResult, runPaidCall } from '#main/core/account/paid-call.ts'
 
 export type ImageWishes = Omit<ImageGenerationOptions, 'apiKey' | 'model' | 'prompt' | 'supportedParameters'>
 
