@@ -11,7 +11,7 @@ import {
   trackTelemetry,
 } from '#main/core/telemetry/telemetry.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const MINUTE = 60_000
 const accepted = () => Response.json({ success: true })

@@ -9,7 +9,7 @@ import {
 } from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateGeneratedImages, readGeneratedImageRow } from '#main/generation/generation-records.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const studio = openTestStudio()
 after(() => studio.close())

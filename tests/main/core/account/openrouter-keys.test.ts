@@ -16,7 +16,7 @@ import {
   setActiveOpenRouterKey,
 } from '#main/core/account/openrouter-keys.ts'
 import { checkBalance, recordKnownBalanceUsd } from '#main/core/account/spend-guard.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
 after(close)

@@ -9,7 +9,7 @@ import {
   recordKnownBalanceUsd,
 } from '#main/core/account/spend-guard.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { close } = await openSpendingStudio()
 after(close)

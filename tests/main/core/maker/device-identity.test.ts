@@ -3,7 +3,7 @@ import { after, beforeEach, test } from 'node:test'
 import { readFingerprint, type FingerprintSystem } from '#main/core/maker/device-fingerprint.ts'
 import { resolveIdentity } from '#main/core/maker/device-identity.ts'
 import { getSetting, migrateAppSettings } from '#main/core/database/settings.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 let studio = openTestStudio()
 beforeEach(() => {

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { clearCreditsGauge, readCreditsGauge, recordCreditsSample } from '#main/core/account/credits-gauge.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const studio = openTestStudio()
 after(() => studio.close())

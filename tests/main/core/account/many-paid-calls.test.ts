@@ -8,7 +8,7 @@ import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/core/account/reconciliation.ts'
 import { failOrphanedGenerations } from '#main/generation/generation-records.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const CALLS = 200
 

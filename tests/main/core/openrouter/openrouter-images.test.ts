@@ -11,7 +11,7 @@ import {
   type ImageGenerationOptions,
 } from '#main/core/openrouter/openrouter-images.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, userData, close } = await openSpendingStudio()
 after(close)

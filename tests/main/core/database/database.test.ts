@@ -11,7 +11,7 @@ import {
 } from '#main/core/database/database-launch.ts'
 import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getSetting, migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 let studio = openTestStudio('1.4.2')
 beforeEach(() => {

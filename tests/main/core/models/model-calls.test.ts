@@ -18,7 +18,7 @@ import { setGenerationPaused } from '#main/core/account/spend-guard.ts'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
 after(close)

@@ -8,7 +8,7 @@ import {
 } from '#main/core/maker/admin-requests.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const studio = openTestStudio('1.2.3')
 const service = await startAdminService()

@@ -6,8 +6,8 @@ import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { initCrashReporting, setCrashReportDevice } from '#main/core/crash-reports/crash-reporting.ts'
 import { scrubDeep, scrubString } from '#main/core/crash-reports/scrub.ts'
 import { startCrashReportService } from '#stand-ins/crash-reports.ts'
-import { openTestStudio } from '../../support/studio.ts'
-import { until } from '../../support/until.ts'
+import { openTestStudio } from '../../../support/studio.ts'
+import { until } from '../../../support/until.ts'
 
 const studio = openTestStudio('2.0.1')
 const service = await startCrashReportService()

@@ -8,7 +8,7 @@ import {
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { startAdminService } from '#stand-ins/admin.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const studio = openTestStudio()
 const service = await startAdminService()

@@ -30,7 +30,7 @@ import { deleteGeneratedImage, markGenerationClientTimeout } from '#main/generat
 import { failOrphanedGenerations, getGeneratedImage } from '#main/generation/generation-records.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
-import { openSpendingStudio } from '../../support/spending.ts'
+import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, events, userData, close } = await openSpendingStudio()
 after(close)

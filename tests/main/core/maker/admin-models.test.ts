@@ -10,7 +10,7 @@ import {
 import { listTierModelIds, readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { openTestStudio } from '../../../support/studio.ts'
 
 const studio = openTestStudio()
 const service = await startStandIn()
