@@ -16,11 +16,6 @@ export function isOpenRouterKeyFormat(text: string): boolean {
   return /^sk-or-v1-[0-9a-f]{64}$/i.test(text.trim())
 }
 
-/** What the service answers to a key that it doesn't know. */
-export function isInvalidKeyError(error: string | null | undefined): boolean {
-  return /user not found/i.test(error ?? '')
-}
-
 export const DEFAULT_DECISION_MODEL_ID = TOBRIN_MODEL_ID
 
 /** The maker's decision model in any version. */

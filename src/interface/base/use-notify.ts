@@ -4,9 +4,9 @@ import {
   INSUFFICIENT_BRAND_BALANCE,
   INSUFFICIENT_IMAGE_BALANCE,
 } from '#shared/account/spend-limits.ts'
+import { isInvalidKeyError } from '#shared/account/openrouter-errors.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { isInvalidKeyError } from '#interface/account/use-open-router-keys.ts'
 
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>

@@ -8,6 +8,7 @@ import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
+import { rememberFeed, seenFeed } from '#interface/generation/seen-feed.ts'
 import { startedGeneration } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 
@@ -20,14 +21,12 @@ const LOAD_OLDER_WITHIN_PX = 240
  * before it starts them. They outlive a visit to the page.
  */
 const startingOrders = shallowRef<FeedBlock[][]>([])
-/** The newest images as they stood when the page was left: it opens with them, and asks what has changed. */
-let seenLast: FeedBlock[] = []
 /** Shows what has been started in the feed that is open now, whichever has sent the order. */
 let showStarted: ((records: GenerationRecord[]) => void) | undefined
 
 /** The wall of generated images, oldest first. Call it while a component is set up. */
 export function useGenerationFeed() {
-  const blocks = shallowRef(seenLast)
+  const blocks = shallowRef(seenFeed())
   let isOpened = false
   const isLoadingMore = ref(false)
   const hasMore = ref(true)
@@ -40,7 +39,7 @@ export function useGenerationFeed() {
   showStarted = append
   onScopeDispose(() => {
     if (showStarted === append) showStarted = undefined
-    seenLast = blocks.value.slice(-PAGE_SIZE)
+    rememberFeed(blocks.value.slice(-PAGE_SIZE))
   })
 
   async function loadInitial(): Promise<void> {
@@ -158,11 +157,6 @@ export function useGenerationFeed() {
     trackExternalRow,
     removeBlockById,
   }
-}
-
-/** For an image that is deleted while another page is open: the feed doesn't open with it. */
-export function forgetDeletedImage(fileName: string): void {
-  seenLast = seenLast.filter(({ generation }) => generation?.fileName !== fileName)
 }
 
 /**

@@ -1,7 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { forgetDeletedImage } from '#interface/home/use-generation-feed.ts'
+import { forgetDeletedImage } from '#interface/generation/seen-feed.ts'
 
 interface BulkDeleteOptions {
   /** The images on the page, in their order. */

@@ -70,6 +70,11 @@ export function classifyOpenRouterError(failure: { message?: string; status?: nu
   return STATUS_CATEGORIES[failure.status ?? 0] ?? 'provider_error'
 }
 
+/** What the service answers to a key that it doesn't know. */
+export function isInvalidKeyError(error: string | null | undefined): boolean {
+  return /user not found/i.test(error ?? '')
+}
+
 export interface OpenRouterUsage {
   generationId: string | null
   costUsd: number | null

@@ -25,11 +25,12 @@ let starts = 0
 /** A store as it is after a start of the interface, once the settings have been read. */
 async function startStore<Module>(file: string): Promise<Module> {
   starts += 1
-  return import(`../../src/interface/stores/${file}?start=${starts}`)
+  return import(`../../../src/interface/${file}?start=${starts}`)
 }
 
 async function startOnboarding() {
-  const module = await startStore<typeof import('#interface/onboarding/onboarding.ts')>('onboarding.ts')
+  const module =
+    await startStore<typeof import('#interface/onboarding/onboarding.ts')>('onboarding/onboarding.ts')
   const onboarding = module.useOnboardingState()
   assert.equal(onboarding.isVisible.value, false, 'nothing shows before the settings are known')
   await new Promise(setImmediate)
@@ -37,7 +38,8 @@ async function startOnboarding() {
 }
 
 async function startTerms() {
-  const module = await startStore<typeof import('#interface/terms/terms-consent.ts')>('terms-consent.ts')
+  const module =
+    await startStore<typeof import('#interface/terms/terms-consent.ts')>('terms/terms-consent.ts')
   const terms = module.useTermsConsent()
   assert.equal(terms.needsConsent.value, false, 'nobody is asked before the settings are known')
   await new Promise(setImmediate)
@@ -125,7 +127,7 @@ test('a tour is over for good once finished or skipped, and a replay leads back 
 })
 
 async function startTour(path: string) {
-  const module = await startStore<typeof import('#interface/tutorial/tours.ts')>('tutorials.ts')
+  const module = await startStore<typeof import('#interface/tutorial/tours.ts')>('tutorial/tours.ts')
   const visited: string[] = []
   const router = { currentRoute: { value: { path } }, push: async (to: string) => void visited.push(to) }
   const app = createApp({}).provide(routerKey, router as unknown as Router)

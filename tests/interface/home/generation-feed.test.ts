@@ -35,7 +35,8 @@ const appBridge = {
   },
 }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { forgetDeletedImage, useGenerationFeed } = await import('#interface/home/use-generation-feed.ts')
+const { forgetDeletedImage } = await import('#interface/generation/seen-feed.ts')
+const { useGenerationFeed } = await import('#interface/home/use-generation-feed.ts')
 const { useGenerationKillSwitch } = await import('#interface/account/generation-pause.ts')
 
 const batch: PromptSubmit = {
