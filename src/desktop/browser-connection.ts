@@ -26,15 +26,21 @@ export interface BrowserSession {
 
 export interface BrowserConnection extends BrowserSession {
   page: (sessionId: string) => BrowserSession
-  /** Forgets the listeners of a page that no longer exists. */
+  /** A page that no longer exists: nobody listens to it any more, and what waits for its answers fails. */
   forget: (sessionId: string) => void
+}
+
+interface Request {
+  sessionId: string
+  resolve: (result: never) => void
+  reject: (error: Error) => void
 }
 
 const BROWSER = ''
 
 /** Each message is JSON and ends with a zero byte. */
 export function connectToBrowser(output: Writable, input: Readable): BrowserConnection {
-  const waiting = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>()
+  const waiting = new Map<number, Request>()
   const listeners = new Map<string, Map<string, AnyListener[]>>()
   let lastId = 0
   let unfinished: Buffer[] = []
@@ -65,7 +71,18 @@ export function connectToBrowser(output: Writable, input: Readable): BrowserConn
   }
 
   function tellListeners({ method = '', params, sessionId = BROWSER }: Answer): void {
+    // Before anybody loads the page anew: what is sent from then on gets its answer.
+    if (method === 'Inspector.targetCrashed') failRequests(sessionId, 'The page has crashed.')
     for (const listener of listeners.get(sessionId)?.get(method) ?? []) listener(params as never)
+  }
+
+  /** The browser itself never answers what a page can no longer do. */
+  function failRequests(sessionId: string, reason: string): void {
+    for (const [id, request] of waiting) {
+      if (request.sessionId !== sessionId) continue
+      waiting.delete(id)
+      request.reject(new Error(reason))
+    }
   }
 
   function session(sessionId: string): BrowserSession {
@@ -74,7 +91,7 @@ export function connectToBrowser(output: Writable, input: Readable): BrowserConn
         new Promise((resolve, reject) => {
           if (input.destroyed) return reject(new Error('The browser has ended.'))
           lastId += 1
-          waiting.set(lastId, { resolve, reject })
+          waiting.set(lastId, { sessionId, resolve, reject })
           const target = sessionId === BROWSER ? {} : { sessionId }
           output.write(`${JSON.stringify({ id: lastId, method, params, ...target })}\0`)
         }),
@@ -89,6 +106,9 @@ export function connectToBrowser(output: Writable, input: Readable): BrowserConn
   return {
     ...session(BROWSER),
     page: session,
-    forget: (sessionId) => listeners.delete(sessionId),
+    forget: (sessionId) => {
+      listeners.delete(sessionId)
+      failRequests(sessionId, 'The page was closed.')
+    },
   }
 }

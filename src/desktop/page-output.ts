@@ -5,22 +5,36 @@ export interface PageSize {
   height: number
 }
 
+/** The largest pictures need a few seconds. A page that takes longer hangs, and will answer nothing any more. */
+const ANSWER_TIMEOUT_MS = 30_000
+
 /** Gives an off-screen page exactly this size, whatever the screen's scale. */
 export async function resizePage(window: DesktopWindow, { width, height }: PageSize): Promise<void> {
-  await window.session().send('Emulation.setDeviceMetricsOverride', {
-    width,
-    height,
-    deviceScaleFactor: 1,
-    mobile: false,
-  })
+  await inTime(
+    window.session().send('Emulation.setDeviceMetricsOverride', {
+      width,
+      height,
+      deviceScaleFactor: 1,
+      mobile: false,
+    }),
+  )
 }
 
-/** A PNG of the page's upper left corner, in exactly this size. */
+/**
+ * A PNG of the page's upper left corner, in exactly this size. What the page leaves open stays transparent. Whoever
+ * gets a failure closes the page and opens another one.
+ */
 export async function capturePage(window: DesktopWindow, { width, height }: PageSize): Promise<Buffer> {
-  const { data } = await window.session().send('Page.captureScreenshot', {
-    format: 'png',
-    clip: { x: 0, y: 0, width, height, scale: 1 },
-  })
+  const session = window.session()
+  const [, { data }] = await inTime(
+    Promise.all([
+      session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } }),
+      session.send('Page.captureScreenshot', {
+        format: 'png',
+        clip: { x: 0, y: 0, width, height, scale: 1 },
+      }),
+    ]),
+  )
   return Buffer.from(data, 'base64')
 }
 
@@ -38,4 +52,11 @@ export async function printPage(window: DesktopWindow, paper: PageSize): Promise
     preferCSSPageSize: true,
   })
   return Buffer.from(data, 'base64')
+}
+
+function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const tooLate = setTimeout(() => reject(new Error('The page did not answer.')), ANSWER_TIMEOUT_MS)
+    answer.then(resolve, reject).finally(() => clearTimeout(tooLate))
+  })
 }

@@ -139,7 +139,8 @@ export async function holdWindows(
   }
 
   async function createPage({ options: { width, height } }: DesktopWindow, url: string): Promise<void> {
-    await connection.send('Target.createTarget', { url, width, height })
+    // Otherwise it would be a tab of the window that is open, if there is one at all.
+    await connection.send('Target.createTarget', { url, width, height, newWindow: true })
   }
 
   async function launchApp(url: string): Promise<void> {

@@ -229,8 +229,9 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
   /** `about:blank` and `blob:` pages ask nobody before they show: lead the window back. */
   #arriveAt(url: string): void {
     if (this.#url !== '' && !this.#guard(url)) {
-      void this.#placed().session.send('Page.navigate', {
-        url: this.#placed().browser.pageAddress(this.#url),
+      const { session, browser } = this.#placed()
+      session.send('Page.navigate', { url: browser.pageAddress(this.#url) }).catch(() => {
+        // The window was closed meanwhile.
       })
     } else this.#url = url
   }

@@ -93,8 +93,43 @@ test('a crashed page is told, and works again once it is loaded anew', async () 
   window.close()
 })
 
-test('a page that nobody sees is captured and printed in exactly the size asked for', async () => {
+test('what waits for a page fails when the page crashes or is closed', async () => {
+  const window = await windows.open()
+  const waiting = () => assert.rejects(inPage(window, 'new Promise(() => {})'), /^Error: The page /)
+  const crashed = waiting()
+  window
+    .session()
+    .send('Page.crash')
+    .catch(() => {})
+  await crashed
+  await window.session().send('Page.reload')
+  await pageReady(window)
+  const closed = waiting()
+  window.close()
+  await closed
+})
+
+test('what a page leaves open stays transparent in its picture', async () => {
   const page = await windows.open({ offScreen: true })
+  await inPage(
+    page,
+    `document.body.style.background = 'linear-gradient(90deg, transparent 50%, rgb(0 0 255 / 0.4) 50%)'`,
+  )
+  const size = { width: 400, height: 300 }
+  await resizePage(page, size)
+  const pixels = await sharp(await capturePage(page, size))
+    .raw()
+    .toBuffer()
+  assert.deepEqual([...pixels.subarray(0, 4)], [0, 0, 0, 0])
+  assert.equal(pixels.at(-1), 102)
+  page.close()
+})
+
+test('a page that nobody sees is captured and printed in exactly the size asked for', async () => {
+  // One page more than the first: it needs a window of its own.
+  const other = await windows.open({ offScreen: true })
+  const page = await windows.open({ offScreen: true })
+  other.close()
   await resizePage(page, { width: 1081, height: 1351 })
   const { data, info } = await sharp(await capturePage(page, { width: 1081, height: 1351 }))
     .removeAlpha()
