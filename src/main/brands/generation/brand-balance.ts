@@ -1,9 +1,11 @@
+import {
+  BRAND_MIN_BALANCE_CENTS,
+  INSUFFICIENT_BRAND_BALANCE,
+  INSUFFICIENT_IMAGE_BALANCE,
+} from '#shared/account/spend-limits.ts'
 import { recordAccountBalance } from '#main/core/account/account-balance.ts'
 import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-
-/** What a run of several models costs at least. */
-const BRAND_MIN_BALANCE_CENTS = 200
 
 /**
  * Refuses brand work that the account can't pay. With `imageCents` only pictures of that price are ordered. The pages
@@ -18,7 +20,7 @@ export async function assertBrandBalance(imageCents?: number): Promise<void> {
   recordAccountBalance(key, usd)
   const neededCents = imageCents === undefined ? BRAND_MIN_BALANCE_CENTS : Math.max(1, imageCents)
   if (usd >= neededCents / 100) return
-  throw new Error(imageCents === undefined ? 'insufficient_brand_balance' : 'insufficient_image_balance')
+  throw new Error(imageCents === undefined ? INSUFFICIENT_BRAND_BALANCE : INSUFFICIENT_IMAGE_BALANCE)
 }
 
 export const NO_API_KEY = 'No OpenRouter API key selected.'

@@ -97,7 +97,7 @@ async function send(
   try {
     data = await execute(apiKey)
   } catch (thrown) {
-    const error = failureText(thrown)
+    const error = thrownMessage(thrown)
     const category = classifyOpenRouterError({ message: error })
     const unsettled = category === 'timeout'
     finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
@@ -155,7 +155,7 @@ export async function checkImageDestination(): Promise<SendCheck> {
 }
 
 /** Network failures say only "fetch failed"; what happened stands in their cause. */
-export function failureText(error: unknown): string {
+export function thrownMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   const { message, cause } = error
   const facts = typeof cause === 'object' && cause !== null ? cause : {}
