@@ -1,7 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { isDeepStrictEqual } from 'node:util'
 import { connectToBrowser, type BrowserConnection } from './browser-connection.ts'
 
 export interface BrowserProcess {
@@ -24,14 +25,16 @@ export interface BrowserStart {
   debuggingPort: boolean
 }
 
-// Otherwise a key and a translate sign appear in the title bar.
-const QUIET = {
+const SETTINGS: Record<string, unknown> = {
+  // Otherwise a key and a translate sign appear in the title bar.
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   browser: { enable_spellchecking: false },
   printing: { enabled: false },
+  // A page could name any host to connect to in advance, and no policy would be asked.
+  net: { network_prediction_options: 2 },
 }
 
 /** Long enough to write down what pages keep, also on a busy computer. */
@@ -137,15 +140,33 @@ function flags({ profile, port, offScreen, debuggingPort }: BrowserStart): strin
 }
 
 function prepareProfile(profile: string): void {
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (!existsSync(preferences)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true })
-    writeFileSync(preferences, JSON.stringify(QUIET))
-  }
   if (isStillUsed(profile)) return
+  settlePreferences(join(profile, 'Default'))
   // A lock left from another computer name would make the browser wait behind a question that nobody sees.
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(join(profile, name), { force: true })
+  }
+}
+
+/** The browser keeps them in a file of its own, beside much else. */
+function settlePreferences(folder: string): void {
+  const path = join(folder, 'Preferences')
+  const kept = readPreferences(path)
+  const settled = { ...kept }
+  for (const [name, value] of Object.entries(SETTINGS)) {
+    settled[name] = typeof value === 'object' ? { ...Object(kept[name]), ...value } : value
+  }
+  if (isDeepStrictEqual(settled, kept)) return
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(path, JSON.stringify(settled))
+}
+
+function readPreferences(path: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(readFileSync(path, 'utf8'))) as Record<string, unknown>
+  } catch {
+    // There are none yet, or none that the browser could read either.
+    return {}
   }
 }
 

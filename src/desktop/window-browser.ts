@@ -29,7 +29,9 @@ export async function holdWindows(
   let profileSettled: Promise<unknown> = Promise.resolve()
   let windowsWereClosed = false
 
-  connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type } }) => {
+  connection.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+    // They show and change everything. Their window is a page only a moment later.
+    if (url.startsWith('devtools:') && isPackaged()) return close(targetId)
     if (type !== 'page') return
     if (!opening) return close(targetId)
     const { window, attached } = opening

@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
+import { type AddressInfo, createServer } from 'node:net'
+import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { WebSocket } from 'ws'
 import { startStandIn, type StandIn } from '#stand-ins/stand-in.ts'
-import { openStudioWindow, type StudioWindow } from './support/studio-window.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
 let studio: StudioWindow
 let stranger: StandIn
@@ -11,7 +14,11 @@ before(async () => {
   stranger = await startStandIn({
     'GET /*': { body: '<h1>Elsewhere</h1>', headers: { 'content-type': 'text/html' } },
   })
-  studio = await openStudioWindow()
+  const dataFolder = privateFolder()
+  // As a browser of an earlier version has left it.
+  mkdirSync(join(dataFolder, 'browser/Default'), { recursive: true })
+  writeFileSync(join(dataFolder, 'browser/Default/Preferences'), '{"net":{},"profile":{"name":"Studio"}}')
+  studio = await openStudioWindow({ dataFolder })
 })
 after(async () => {
   await studio?.close()
@@ -92,6 +99,51 @@ for (const [way, take] of Object.entries(SHORT_VISITS)) {
     await page.waitForFunction(() => 'appBridge' in window)
   })
 }
+
+test('no connection is made in advance for a page that names a host', async (t) => {
+  let connections = 0
+  const host = createServer((socket) => {
+    connections += 1
+    socket.destroy()
+  })
+  t.after(() => host.close())
+  await new Promise<void>((resolve) => {
+    host.listen(0, '127.0.0.1', resolve)
+  })
+  await studio.page.evaluate(
+    (port) => {
+      const link = document.createElement('link')
+      link.rel = 'preconnect'
+      link.href = `http://localhost:${port}`
+      document.head.append(link)
+    },
+    (host.address() as AddressInfo).port,
+  )
+  await studio.page.waitForTimeout(500)
+  assert.equal(connections, 0)
+})
+
+test('neither the page nor an inner frame can reach other computers directly', async () => {
+  const constructors = await studio.page.evaluate(() => {
+    const { contentWindow } = document.body.appendChild(document.createElement('iframe'))
+    return [window, contentWindow].map((view) => 'RTCPeerConnection' in (view ?? {}))
+  })
+  assert.deepEqual(constructors, [false, false])
+})
+
+test('the developer tools close as soon as they open', async () => {
+  const browser = await studio.page.context().browser()!.newBrowserCDPSession()
+  const { targetInfos } = await browser.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ type }) => type === 'page')!
+  const gone = new Promise((resolve) => {
+    browser.on('Target.targetDestroyed', resolve)
+  })
+  await browser.send('Target.setDiscoverTargets', { discover: true })
+  // The types of the test driver are older than the command.
+  await browser.send('Target.openDevTools' as 'Target.activateTarget', { targetId })
+  await gone
+  assert.equal((await browser.send('Target.getTargets')).targetInfos.length, targetInfos.length)
+})
 
 test('an inner frame of the same origin has no bridge', async () => {
   const reached = await studio.page.evaluate(async () => {

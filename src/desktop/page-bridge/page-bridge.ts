@@ -3,10 +3,13 @@ import type { BridgeSettings } from './settings.ts'
 import { connectToMainProcess } from './connection.ts'
 import { offerImageMenu } from './image-menu.ts'
 import { showQuestions } from './question.ts'
+import { removePeerConnections } from './peer-connections.ts'
 import { keepBrowserShortcutsOut } from './shortcuts.ts'
 
 /** Given by the function that this script is wrapped in: nothing of the page can read it. */
 declare const bridgeSettings: BridgeSettings
+
+removePeerConnections()
 
 // An inner frame, or a page that isn't the studio's, gets no bridge.
 if (window === window.top && location.origin === bridgeSettings.origin) {

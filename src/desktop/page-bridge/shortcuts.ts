@@ -7,6 +7,9 @@ const EDITING_KEYS = new Set(
   ),
 )
 
+/** Together with Shift, these clear the browser's data and open its developer tools. */
+const NOT_WITH_SHIFT = new Set(['delete', 'c'])
+
 /**
  * Ctrl+T, F5 and their like belong to a browser, not to the studio. The page still gets every key; it can't rely on
  * `defaultPrevented` for its own shortcuts.
@@ -28,12 +31,11 @@ export function keepBrowserShortcutsOut(transport: BridgeTransport, development:
 
 /** Loading anew and the developer tools. */
 function isDevelopmentKey({ shiftKey }: KeyboardEvent, key: string, command: boolean): boolean {
-  return ['f5', 'f12'].includes(key) || (command && (key === 'r' || (shiftKey && key === 'i')))
+  return ['f5', 'f12'].includes(key) || (command && (key === 'r' || (shiftKey && ['i', 'c'].includes(key))))
 }
 
 function steersBrowser({ shiftKey, altKey }: KeyboardEvent, key: string, command: boolean): boolean {
-  // Ctrl+Shift+Delete clears the browser's data.
-  if (command) return !EDITING_KEYS.has(key) || (shiftKey && key === 'delete')
+  if (command) return !EDITING_KEYS.has(key) || (shiftKey && NOT_WITH_SHIFT.has(key))
   if (altKey) return ['arrowleft', 'arrowright', 'home'].includes(key)
   return /^f\d+$/.test(key) || (shiftKey && key === 'escape')
 }
