@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/core/account/cost-log.ts'
-import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { broadcastGuardTripped, checkBeforeSend } from '#main/core/account/spend-guard.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
@@ -24,7 +24,7 @@ import { trimmedText } from '#shared/records.ts'
 import { appendSceneNotes } from '#shared/generation/scene-notes.ts'
 import { creativeStores } from './creative-stores.ts'
 import { processGenerationJob } from './generation-job.ts'
-import type { GeneratedImageRow } from './generation-records.ts'
+import { type GeneratedImageRow, insertGeneratedImageRow } from './generation-records.ts'
 import { normalizeReferencePayload, resolveReferencePaths } from './generation-references.ts'
 
 /** A request with what the main process alone decides about it. */
@@ -217,11 +217,7 @@ function orderFingerprint(order: Order, count: number, referenceFileNames: strin
 function insertRecords(ids: string[], order: Order): void {
   const now = Date.now()
   const common = { ...order, status: 'processing', created_at: now, updated_at: now }
-  const columns = ['id', ...Object.keys(common)]
   inTransaction(() => {
-    const insert = getDatabase().prepare(
-      `INSERT INTO generated_images (${columns.join(', ')}) VALUES (${columns.map((name) => `:${name}`).join(', ')})`,
-    )
-    for (const id of ids) insert.run({ id, ...common })
+    for (const id of ids) insertGeneratedImageRow({ id, ...common })
   })
 }

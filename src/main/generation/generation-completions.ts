@@ -1,5 +1,5 @@
 import { broadcast } from '#main/core/broadcast.ts'
-import { getDatabase } from '#main/core/database/database.ts'
+import { afterCommit, getDatabase } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { getBoardRecord } from './generation-board.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
@@ -20,11 +20,13 @@ export interface FeatureCompletion {
 export function completeGeneratedImageRow(id: string, completion: FeatureCompletion): void {
   const before = readGeneratedImageRow(id)
   attachFile(id, completion)
-  if (before) countFirstImage(before)
-  if (completion.internal) return
-  notifyGeneratedFile(id, completion.fileName)
-  const record = getBoardRecord(id)
-  if (record) broadcast('generation:external-started', record)
+  afterCommit(() => {
+    if (before) countFirstImage(before)
+    if (completion.internal) return
+    notifyGeneratedFile(id, completion.fileName)
+    const record = getBoardRecord(id)
+    if (record) broadcast('generation:external-started', record)
+  })
 }
 
 function attachFile(id: string, completion: FeatureCompletion): void {

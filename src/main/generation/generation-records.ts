@@ -141,6 +141,20 @@ const LATER_COLUMNS = {
   scene_notes: 'TEXT',
 } satisfies Partial<Record<keyof GeneratedImageRow, string>>
 
+const COLUMNS = [
+  'id',
+  'status',
+  'prompt',
+  'model_id',
+  'aspect_ratio',
+  'output_format',
+  'file_name',
+  'error',
+  'created_at',
+  'updated_at',
+  ...(Object.keys(LATER_COLUMNS) as (keyof typeof LATER_COLUMNS)[]),
+] as const
+
 export function getGeneratedImage(id: string): GenerationRecord | null {
   const row = readGeneratedImageRow(id)
   return row && toDto(row)
@@ -158,6 +172,16 @@ export function getGeneratedImageByFileName(fileName: string): GenerationRecord 
 export function readGeneratedImageRow(id: string): GeneratedImageRow | null {
   const row = statement('SELECT * FROM generated_images WHERE id = ?').get(id)
   return (row as unknown as GeneratedImageRow | undefined) ?? null
+}
+
+/** Every column that isn't given stays empty. */
+export function insertGeneratedImageRow(row: Partial<GeneratedImageRow>): void {
+  const columns = COLUMNS.filter((column) => row[column] !== undefined)
+  getDatabase()
+    .prepare(
+      `INSERT INTO generated_images (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+    )
+    .run(...columns.map((column) => row[column] ?? null))
 }
 
 export function toDto(row: GeneratedImageRow): GenerationRecord {

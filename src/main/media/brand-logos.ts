@@ -26,12 +26,12 @@ const NO_DIMENSIONS = 'The logo image has no usable dimensions.'
 /** Base64 makes a file a third larger. */
 const LARGEST_RASTER_MB = Math.floor((0.74 * MAX_MEDIA_FILE_BYTES) / 1_000_000)
 
-/** Takes a logo of any kind and makes it recolourable. */
-export function saveBrandLogoUpload(fileName: string, data: unknown): Promise<LogoPairResult> {
+/** Takes a logo of any kind and makes it recolourable. Under a given name it replaces what stands there. */
+export function saveBrandLogoUpload(fileName: string, data: unknown, stem?: string): Promise<LogoPairResult> {
   return orFailure(async () => {
     const bytes = toBuffer(data)
     const isSvg = looksLikeSvg(fileName, bytes)
-    return savePreparedBrandLogoSvg(isSvg ? bytes.toString('utf8') : await wrapRasterLogo(bytes))
+    return savePreparedBrandLogoSvg(isSvg ? bytes.toString('utf8') : await wrapRasterLogo(bytes), stem)
   })
 }
 
@@ -44,10 +44,13 @@ async function wrapRasterLogo(bytes: Buffer): Promise<string> {
   return wrapInSvg(toDataUrl(data, 'image/png'), info)
 }
 
-export function savePreparedBrandLogoSvg(svg: string, prefix = 'brand-logo'): Promise<LogoPairResult> {
+export function savePreparedBrandLogoSvg(
+  svg: string,
+  stem = BRAND_LOGO_FILE_PREFIX + shortMediaId(),
+): Promise<LogoPairResult> {
   return orFailure(async () => {
     requireSvgText(svg)
-    return saveLogoPair(`${prefix}-`, await prepareBrandLogoSvgBody(svg))
+    return saveLogoPair(await prepareBrandLogoSvgBody(svg), stem)
   })
 }
 
@@ -72,16 +75,15 @@ async function findLightMark(svg: string): Promise<string | null> {
 export function saveUserLogoUpload(fileName: string, data: unknown): Promise<LogoPairResult> {
   return orFailure(async () => {
     const logo = await userLogoSvgBytes(fileName, data)
-    return logo.ok ? saveLogoPair(BRAND_LOGO_UPLOAD_PREFIX, logo.data) : logo
+    return logo.ok ? saveLogoPair(logo.data, BRAND_LOGO_UPLOAD_PREFIX + shortMediaId()) : logo
   })
 }
 
-async function saveLogoPair(prefix: string, svg: string | Buffer): Promise<LogoPairResult> {
+async function saveLogoPair(svg: string | Buffer, stem: string): Promise<LogoPairResult> {
   const reference = await renderLogoReferenceJpg(svg.toString())
-  const stem = prefix + shortMediaId()
-  const drawing = await writeGeneratedMediaFile(`${stem}.svg`, Buffer.from(svg))
+  const drawing = await writeGeneratedMediaFile(`${stem}.svg`, Buffer.from(svg), { overwrite: true })
   if (!drawing.ok) return drawing
-  const picture = await writeGeneratedMediaFile(`${stem}.jpg`, reference)
+  const picture = await writeGeneratedMediaFile(`${stem}.jpg`, reference, { overwrite: true })
   return picture.ok ? { ok: true, fileName: picture.fileName, logoSvgFileName: drawing.fileName } : picture
 }
 

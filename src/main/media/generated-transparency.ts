@@ -1,6 +1,3 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import sharp from 'sharp'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { KEY_COLORS, type KeyColorName } from '#shared/generation/key-colors.ts'
@@ -11,29 +8,22 @@ import { enqueueRemoval } from './worker-client.ts'
 /** An image without a single pixel below this alpha counts as opaque. */
 const NATIVE_ALPHA_FLOOR = 250
 
-/** The generated image as PNG without its background, which was painted in the named colour or is unknown. */
+/** The generated image at this path as PNG without its background, which was painted in the named colour or is unknown. */
 export async function removeGeneratedBackground(
-  image: Uint8Array,
+  path: string,
   keyColor: KeyColorName | null,
   autoCrop = true,
 ): Promise<Buffer> {
-  const folder = await mkdtemp(join(tmpdir(), 'corvane-cutout-'))
-  try {
-    const source = join(folder, 'source')
-    await writeFile(source, image)
-    const cutout = await enqueueRemoval(source, autoCrop, CUTOUT_QUALITY, keyColor && KEY_COLORS[keyColor])
-    if (!cutout.ok) throw new Error(cutout.error)
-    return cutout.data
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  const cutout = await enqueueRemoval(path, autoCrop, CUTOUT_QUALITY, keyColor && KEY_COLORS[keyColor])
+  if (!cutout.ok) throw new Error(cutout.error)
+  return cutout.data
 }
 
 /** For an image whose model was asked to leave the background out: some paint one all the same. */
-export async function finishNativeTransparent(image: Uint8Array, autoCrop = true): Promise<Buffer> {
-  const { data, width, height, seeThrough, bounds } = await readAlpha(image)
+export async function finishNativeTransparent(path: string, autoCrop = true): Promise<Buffer> {
+  const { data, width, height, seeThrough, bounds } = await readAlpha(path)
   if (!seeThrough) {
-    const cutout = await removeGeneratedBackground(image, null, autoCrop)
+    const cutout = await removeGeneratedBackground(path, null, autoCrop)
     if (!(await readAlpha(cutout)).bounds) throw new Error('The cut-out found no subject in the image.')
     return cutout
   }
@@ -44,7 +34,7 @@ export async function finishNativeTransparent(image: Uint8Array, autoCrop = true
 }
 
 export async function readAlpha(
-  image: Uint8Array,
+  image: string | Uint8Array,
 ): Promise<Pixels & { seeThrough: boolean; bounds: Box | null }> {
   const pixels = await readPixels(image)
   const { data, width, height } = pixels

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { constants, lstatSync, realpathSync } from 'node:fs'
-import { access, lstat, mkdir, open, realpath, unlink } from 'node:fs/promises'
+import { access, link, lstat, mkdir, open, realpath, unlink } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
@@ -37,6 +37,12 @@ export function getSvgMasterDirectory(): string {
   return join(getMediaDirectory(), SVG_MASTERS_DIRNAME)
 }
 
+export interface MediaWriteOptions {
+  overwrite?: boolean
+  /** Where the same bytes have been flushed to a disk already: if it is this one, they aren't written again. */
+  twin?: string
+}
+
 /**
  * The only way into the media folder. Whoever reads the folder meets the complete file, whatever ends the
  * process meanwhile; a kill can leave at most an empty file that holds the name. The name is never changed to
@@ -45,19 +51,28 @@ export function getSvgMasterDirectory(): string {
 export async function writeGeneratedMediaFile(
   name: string,
   bytes: Uint8Array,
-  { overwrite = false }: { overwrite?: boolean } = {},
+  { overwrite = false, twin }: MediaWriteOptions = {},
 ): Promise<MediaWriteResult> {
   const fileName = sanitizeFileName(name)
   const destination = join(getMediaDirectory(), fileName)
   try {
     await validateMediaBytes(fileName, bytes)
     await mkdir(dirname(destination), { recursive: true })
-    await (overwrite ? writeFileAtomic(destination, bytes, { hidden: true }) : createFile(destination, bytes))
+    if (overwrite) await writeFileAtomic(destination, bytes, { hidden: true })
+    else if (!twin || !(await linkFile(twin, destination))) await createFile(destination, bytes)
   } catch (error) {
     return { ok: false, error: describeWriteError(error, destination) }
   }
   if (overwrite) forgetTags(fileName)
   return { ok: true, fileName }
+}
+
+/** Gives a file a second name. False where that can't be done, such as between two disks. */
+async function linkFile(path: string, name: string): Promise<boolean> {
+  return link(path, name).then(
+    () => true,
+    (error: NodeJS.ErrnoException) => (error.code === 'EEXIST' ? Promise.reject(error) : false),
+  )
 }
 
 /** Of two writers of one name, only one gets to create the placeholder. */

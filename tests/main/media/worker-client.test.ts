@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
-import { globSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
 import sharp, { type Sharp } from 'sharp'
@@ -13,8 +13,6 @@ import { openTestStudio } from '../../support/studio.ts'
 import { until } from '../../support/until.ts'
 
 const studio = openTestStudio()
-// A temporary folder of its own: other tests leave and remove files in the common one.
-process.env['TMPDIR'] = studio.userData
 migrateAppSettings()
 const hub = await startModelHub()
 process.env['LUNET_LOCAL_MODELS'] = hub.setting
@@ -29,6 +27,13 @@ function scene(background: string, subject?: string): Sharp {
   if (!subject) return image
   const box = { create: { width: 100, height: 100, channels: 4, background: subject } } as const
   return image.composite([{ input: box, left: 200, top: 100 }])
+}
+
+/** Answers its path. */
+async function stored(image: Sharp | Buffer): Promise<string> {
+  const path = join(studio.userData, 'generated')
+  writeFileSync(path, Buffer.isBuffer(image) ? image : await image.toBuffer())
+  return path
 }
 
 async function alphaAt(image: Buffer, x: number, y: number): Promise<number | undefined> {
@@ -74,32 +79,31 @@ test('a cut-out comes before what is asked for after it', async () => {
   assert.deepEqual(order, ['cut-out', 'next'])
 })
 
-test('a generated image loses its key colour, and nothing stays behind', async () => {
+test('a generated image loses its key colour', async () => {
   const image = await scene('#05fa08', '#a02010').jpeg().toBuffer()
-  const cutout = await removeGeneratedBackground(image, 'green')
+  const cutout = await removeGeneratedBackground(await stored(image), 'green')
   const { width, height } = await sharp(cutout).metadata()
   assert.ok(width < 130 && height < 130, `${width}x${height}`)
   assert.equal(await alphaAt(cutout, 0, 0), 0)
   assert.equal(await alphaAt(cutout, 50, 50), 255)
-  await assert.rejects(removeGeneratedBackground(Buffer.from('no image'), 'green'))
-  assert.deepEqual(globSync('corvane-cutout-*', { cwd: tmpdir() }), [])
+  await assert.rejects(removeGeneratedBackground(await stored(Buffer.from('no image')), 'green'))
 })
 
 test('an image that should be transparent already is cropped, cut out after all, or refused', async () => {
-  const sticker = await finishNativeTransparent(await scene('#0000', '#a0201080').png().toBuffer())
+  const sticker = await finishNativeTransparent(await stored(scene('#0000', '#a0201080').png()))
   const { width, height } = await sharp(sticker).metadata()
   assert.deepEqual([width, height], [116, 116])
   assert.equal(await alphaAt(sticker, 50, 50), 128)
-  const whole = await finishNativeTransparent(await scene('#0000', '#a02010').png().toBuffer(), false)
+  const whole = await finishNativeTransparent(await stored(scene('#0000', '#a02010').png()), false)
   assert.equal((await sharp(whole).metadata()).width, 400)
-  const painted = await finishNativeTransparent(await scene('#ffffff', '#a02010').png().toBuffer(), false)
+  const painted = await finishNativeTransparent(await stored(scene('#ffffff', '#a02010').png()), false)
   assert.equal(await alphaAt(painted, 10, 10), 0)
   const refused: [Sharp, string][] = [
     [scene('#0000'), 'The model returned an empty transparent image.'],
     [scene('#ffffff'), 'The cut-out found no subject in the image.'],
   ]
   for (const [image, message] of refused) {
-    await assert.rejects(finishNativeTransparent(await image.png().toBuffer()), { message })
+    await assert.rejects(finishNativeTransparent(await stored(image.png())), { message })
   }
 })
 

@@ -1,18 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
-import { inTransaction } from '#main/core/database/database.ts'
-import {
-  extractOpenRouterFailureReason,
-  extractOpenRouterImage,
-} from '#main/core/openrouter/image-answers.ts'
-import { type PaidCallResult, settlePaidCall } from '#main/core/account/paid-call.ts'
-import { buyImage, type ImageWishes, type PaidImageResult } from '#main/core/models/paid-image.ts'
+import type { PaidCallResult } from '#main/core/account/paid-call.ts'
+import { type BoughtImage, buyImage, type ImageWishes } from '#main/core/models/paid-image.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
-import { persistGeneratedImageFile } from '#main/generation/generated-image-file.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
+import { deliverBoardPicture } from '../awaited-pictures.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
@@ -60,7 +56,16 @@ export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ 
       aspectRatio: image.aspect,
       referenceImagePaths: attached.map(({ path }) => path),
     })
-    await storePicture(brand, image, picture)
+    await persistGeneratedImageFile(picture, {
+      use: boardPicture,
+      details: {
+        brandId: brand.id,
+        imageId: image.id,
+        recipeTitle: recipeTitle(brand),
+        features: image.telemetryFeatures,
+      },
+      namePrefix: 'brand',
+    })
     return { retryable: false }
   } catch (error) {
     failPicture(brand.id, image, error)
@@ -152,14 +157,30 @@ function panelPrompt({ prompt }: MoodImage, instructions: readonly string[], sty
   return [prompt, mandatory, styleLayer].filter(Boolean).join('\n\n')
 }
 
-type BoughtPicture = Extract<PaidImageResult, { ok: true }>
+interface BoardPlace {
+  brandId: string
+  imageId: string
+  recipeTitle: string
+  /** For the statistics. */
+  features: string | undefined
+}
+
+const boardPicture = definePictureUse<BoardPlace>({
+  name: 'brand-board',
+  noImage: 'No image returned.',
+  complete: ({ recordId, fileName, aspectRatio }, { brandId, imageId, recipeTitle: title, features }) => {
+    const telemetry = { source: 'brand_moodboard', features }
+    completeGeneratedImageRow(recordId, { fileName, aspectRatio, recipeTitle: title, telemetry })
+    deliverBoardPicture(brandId, imageId, fileName)
+  },
+})
 
 async function buyPicture(
   brand: PanelBrand,
   image: MoodImage,
   fullPrompt: string,
   wishes: Pick<ImageWishes, 'aspectRatio' | 'referenceImagePaths'>,
-): Promise<BoughtPicture> {
+): Promise<BoughtImage> {
   const orderId = randomUUID()
   let attempt = 0
   const call = await sendBrandPanel(async () => {
@@ -189,34 +210,6 @@ function callFailure({ error, errorCategory }: Extract<PaidCallResult, { ok: fal
   // After a time-out the picture may already have been paid for.
   const final = errorCategory === 'timeout' || isAccountFailure(errorCategory)
   return final ? new Error(error) : new ModelFailure(error)
-}
-
-async function storePicture(brand: PanelBrand, image: MoodImage, picture: BoughtPicture): Promise<void> {
-  const { data, logRowId, aspectRatio } = picture
-  try {
-    const imageUrl = extractOpenRouterImage(data)
-    if (!imageUrl) throw new Error(extractOpenRouterFailureReason(data) ?? 'No image returned.')
-    const { fileName } = await persistGeneratedImageFile({
-      imageUrl,
-      fallbackExt: 'jpg',
-      namePrefix: 'brand',
-      logLabel: image.id,
-    })
-    // Log, record and board together: a process that ends in between must not leave half of it.
-    inTransaction(() => {
-      settlePaidCall(logRowId, { ok: true })
-      completeGeneratedImageRow(logRowId, {
-        fileName,
-        aspectRatio,
-        recipeTitle: recipeTitle(brand),
-        telemetry: { source: 'brand_moodboard', features: image.telemetryFeatures },
-      })
-      updateBrandMoodImage(brand.id, { ...image, status: 'completed', fileName, error: null })
-    })
-  } catch (error) {
-    settlePaidCall(logRowId, { ok: false, error: failureMessage(error) })
-    throw error
-  }
 }
 
 function recipeTitle(brand: PanelBrand): string {

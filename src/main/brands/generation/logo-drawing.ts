@@ -1,25 +1,21 @@
 import { randomUUID } from 'node:crypto'
-import { inTransaction } from '#main/core/database/database.ts'
 import {
-  type DownloadedImage,
-  downloadImage,
   extractOpenRouterFailureReason,
   extractOpenRouterImage,
-  type InlineImage,
 } from '#main/core/openrouter/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
 import { settlePaidCall } from '#main/core/account/paid-call.ts'
-import { buyImage } from '#main/core/models/paid-image.ts'
-import { keepUnsavedImage } from '#main/generation/generated-image-file.ts'
+import { type BoughtImage, buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { shortMediaId } from '#main/media/media-names.ts'
 import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
-import { updateBrand } from '../brand-store.ts'
+import { deliverLogoCandidate } from '../awaited-pictures.ts'
+import { getBrand, updateBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 
 const TELEMETRY_SOURCE = 'brand_logo'
@@ -29,8 +25,8 @@ export interface LogoOrder {
   brand: Brand
   logoIdea: string
   logoSummary: string
-  /** The drawing becomes the brand's logo, unless this is false. */
-  persist?: boolean
+  /** The drawing is for this candidate of the brand's build; without one it becomes the brand's logo. */
+  candidateId?: string
 }
 
 export interface LogoPair {
@@ -44,27 +40,28 @@ export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | nu
   const recipeTitle = brandRecipeTitle(brand, 'Brand logo')
   try {
     const prompt = buildLogoImagePrompt(brand, order.logoIdea)
-    const drawing = await drawBrandLogo({ brandId: order.brandId, prompt, recipeTitle })
-    return await storeDrawing(order, drawing, recipeTitle)
+    const { brandId, logoIdea, logoSummary, candidateId } = order
+    const replaces = getBrand(brandId)?.logoFileName ?? null
+    const drawing = await drawBrandLogo({ brandId, prompt, recipeTitle })
+    const { fileName } = await persistGeneratedImageFile(drawing, {
+      use: logoPicture,
+      details: { brandId, logoIdea, logoSummary, candidateId, recipeTitle, replaces },
+      namePrefix: 'brand-logo',
+      fallbackExt: 'png',
+    })
+    return logoPair(fileName)
   } catch (error) {
     console.error('[brand-logo]', order.brandId, failureOf(error).error)
     return null
   }
 }
 
-export interface LogoDrawing {
-  imageUrl: InlineImage | string
-  /** The paid call, still to be settled. */
-  logRowId: string
-  effectiveAspectRatio: string
-}
-
-/** Asks one vector model after the other until one draws. Each attempt is a paid call of the same order. */
+/** Asks one vector model after the other until one draws. Each attempt is a paid call of the same order, the last still open. */
 export async function drawBrandLogo(order: {
   brandId: string
   prompt: string
   recipeTitle: string
-}): Promise<LogoDrawing> {
+}): Promise<BoughtImage> {
   const orderId = randomUUID()
   let failure = new Error('Logo generation failed.')
   for (const [index, modelId] of logoModelIds().entries()) {
@@ -82,8 +79,7 @@ export async function drawBrandLogo(order: {
       // Vector models answer with SVG whatever they are asked for.
       { aspectRatio: '1:1', outputFormat: 'png' },
     )
-    const imageUrl = call.ok && extractOpenRouterImage(call.data)
-    if (imageUrl) return { imageUrl, logRowId: call.logRowId, effectiveAspectRatio: call.aspectRatio }
+    if (call.ok && extractOpenRouterImage(call.data)) return call
     failure = new Error(
       call.ok ? extractOpenRouterFailureReason(call.data) || 'No image returned.' : call.error,
     )
@@ -104,39 +100,34 @@ function logoModelIds(): string[] {
   return [BRAND_LOGO_MODEL_ID]
 }
 
-/** Settles the drawing's paid call with what became of it. */
-async function storeDrawing(
-  { brandId, logoIdea, logoSummary, persist = true }: LogoOrder,
-  { imageUrl, logRowId, effectiveAspectRatio }: LogoDrawing,
-  recipeTitle: string,
-): Promise<LogoPair> {
-  try {
-    const logo = await saveDrawing(await downloadImage(imageUrl))
-    inTransaction(() => {
-      settlePaidCall(logRowId, { ok: true })
-      completeGeneratedImageRow(logRowId, {
-        fileName: logo.fileName,
-        aspectRatio: effectiveAspectRatio,
-        outputFormat: 'jpg',
-        recipeTitle,
-        telemetry: { source: TELEMETRY_SOURCE, features: 'brand' },
-      })
-      if (!persist) return
-      const files = { logoFileName: logo.fileName, logoSvgFileName: logo.svgFileName }
-      updateBrand(brandId, { ...files, logoIdea, logoSummary })
-    })
-    return logo
-  } catch (error) {
-    settlePaidCall(logRowId, { ok: false, error: failureOf(error).error })
-    throw error
-  }
+interface LogoPlace extends Pick<LogoOrder, 'brandId' | 'logoIdea' | 'logoSummary' | 'candidateId'> {
+  recipeTitle: string
+  /** The logo that the brand had when this one was ordered. */
+  replaces: string | null
 }
 
-async function saveDrawing({ buffer, ext }: DownloadedImage): Promise<LogoPair> {
-  const extension = ext || 'png'
-  const saved = await saveBrandLogoUpload(`generated-logo.${extension}`, buffer)
-  if (saved.ok) return { fileName: saved.fileName, svgFileName: saved.logoSvgFileName }
-  throw new Error(await keepUnsavedImage(buffer, `brand-logo-${shortMediaId()}.${extension}`, saved.error))
+const logoPicture = definePictureUse<LogoPlace>({
+  name: 'brand-logo',
+  store: async ({ data, ext }, stem) => {
+    const saved = await saveBrandLogoUpload(`generated-logo.${ext}`, data, stem)
+    if (!saved.ok) throw new Error(saved.error)
+    return { fileName: saved.fileName, ext: 'jpg' }
+  },
+  complete: ({ recordId, fileName, aspectRatio }, place) => {
+    const { brandId, candidateId, logoIdea, logoSummary, recipeTitle, replaces } = place
+    const telemetry = { source: TELEMETRY_SOURCE, features: 'brand' }
+    completeGeneratedImageRow(recordId, { fileName, aspectRatio, recipeTitle, telemetry })
+    const { svgFileName } = logoPair(fileName)
+    if (candidateId) deliverLogoCandidate(brandId, candidateId, { fileName, svgFileName })
+    else if (getBrand(brandId)?.logoFileName === replaces) {
+      updateBrand(brandId, { logoFileName: fileName, logoSvgFileName: svgFileName, logoIdea, logoSummary })
+    }
+  },
+})
+
+/** The drawing stands beside its picture, under the same name. */
+function logoPair(fileName: string): LogoPair {
+  return { fileName, svgFileName: fileName.replace(/jpg$/, 'svg') }
 }
 
 /** What the vector model draws from: it knows nothing else of the brand. */

@@ -95,7 +95,7 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
       brand,
       logoIdea,
       logoSummary,
-      persist: false,
+      candidateId: candidate.id,
     })
     if (!logo) throw new Error('Logo generation failed. Try again.')
     change({ ...logo, status: 'completed', error: null })

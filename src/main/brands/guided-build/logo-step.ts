@@ -91,7 +91,7 @@ async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandida
     brand,
     logoIdea: logo.logoIdea ?? '',
     logoSummary: logo.logoSummary ?? '',
-    persist: false,
+    candidateId: logo.id,
   })
   return files ? { ...logo, ...files, status: 'completed', error: null } : failed('Logo generation failed.')
 }

@@ -10,7 +10,7 @@ import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-
 import { parseJsonOrNull } from '#shared/records.ts'
 import { readBrandFiles } from '../brand-files.ts'
 import { broadcast } from '../broadcast.ts'
-import { statement } from '#main/core/database/database.ts'
+import { afterCommit, statement } from '../database/database.ts'
 import { requestErrorRecovery } from '../error-recovery.ts'
 
 const MAX_BRAND_IDS = 10
@@ -133,9 +133,11 @@ function completeRow(rowId: string): void {
 }
 
 export function broadcastGenerationSettled(id: string, status: GenerationStatus): void {
-  for (const error of broadcast('generation:settled', { id, status })) {
-    console.error('[generation] Could not notify window of settlement:', error)
-  }
+  afterCommit(() => {
+    for (const error of broadcast('generation:settled', { id, status })) {
+      console.error('[generation] Could not notify window of settlement:', error)
+    }
+  })
 }
 
 /** The brands that reference files were made for or belong to: a call that uses them is theirs too. */

@@ -1,5 +1,7 @@
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import { setTimeout as wait } from 'node:timers/promises'
 import { isPackaged, userDataPath } from '#desktop/app.ts'
 import { devProfile } from '../dev-profile.ts'
 
@@ -50,16 +52,72 @@ export function addMissingColumns(table: string, columns: Record<string, string>
 export function inTransaction<T>(work: () => T): T {
   const database = getDatabase()
   const nested = database.isTransaction
+  const before = afterwards.length
   database.exec(nested ? 'SAVEPOINT nested' : 'BEGIN IMMEDIATE')
+  let result: T
   try {
-    const result = work()
+    result = work()
     if (result instanceof Promise) throw new Error('A database transaction cannot wait for anything.')
     database.exec(nested ? 'RELEASE nested' : 'COMMIT')
-    return result
   } catch (error) {
+    afterwards.length = before
     // SQLite has already rolled back by itself after some failures, such as a full disk.
     if (database.isTransaction) database.exec(nested ? 'ROLLBACK TO nested; RELEASE nested' : 'ROLLBACK')
     throw error
+  }
+  if (!nested) tellAfterwards()
+  return result
+}
+
+const afterwards: (() => void)[] = []
+
+/** For what others may hear of only once it is stored: nobody hears of what was rolled back. */
+export function afterCommit(tell: () => void): void {
+  if (getDatabase().isTransaction) afterwards.push(tell)
+  else tell()
+}
+
+function tellAfterwards(): void {
+  for (const tell of afterwards.splice(0)) {
+    try {
+      tell()
+    } catch (error) {
+      // What it is about has happened all the same.
+      console.error('[database] after a transaction:', error)
+    }
+  }
+}
+
+const LONGEST_PAUSE_MS = 30_000
+
+/** A transaction that must not fail because the disk is full or busy for a while: it is tried until it succeeds. */
+export async function patientTransaction<T>(work: () => T): Promise<T> {
+  for (let pause = 100; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+    try {
+      return inTransaction(work)
+    } catch (error) {
+      if (!mayPass(error)) throw error
+      console.error('[database] tried again in a moment:', error)
+    }
+    await wait(pause)
+  }
+}
+
+/** SQLite's codes for a disk that is busy, read-only, failing, full or gone. */
+const PASSING_TROUBLE = new Set([5, 8, 10, 13, 14])
+
+function mayPass(error: unknown): boolean {
+  const code: unknown = error instanceof Error && Reflect.get(error, 'errcode')
+  return typeof code === 'number' && PASSING_TROUBLE.has(code & 0xff)
+}
+
+/** Resolves once what was stored so far would outlive a power cut. */
+export async function flushDatabase(): Promise<void> {
+  const log = await open(`${databasePath()}-wal`, 'r+')
+  try {
+    await log.sync()
+  } finally {
+    await log.close()
   }
 }
 

@@ -14,6 +14,8 @@ export type PaidImageResult = PaidCallResult & {
   aspectRatio: string
 }
 
+export type BoughtImage = Extract<PaidImageResult, { ok: true }>
+
 /** Buys one image from a model of the catalogue, at the resolution that stands there unless another is wished. */
 export async function buyImage(
   request: Omit<PaidCallRequest, 'kind' | 'estimatedCostUsd'>,

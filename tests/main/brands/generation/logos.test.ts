@@ -65,7 +65,7 @@ test('a drawn logo becomes the brand’s own, as one shape, and stays off the bo
   const svg = readFileSync(join(getMediaDirectory(), logo.svgFileName), 'utf8')
   assert.match(svg, /^<svg[^>]*><path fill="#000000"[^>]*\/><\/svg>$/)
 
-  const picture = await generateBrandLogo({ ...order(brand, bird!.idea), persist: false })
+  const picture = await generateBrandLogo({ ...order(brand, bird!.idea), candidateId: 'another' })
   assert.match(readFileSync(join(getMediaDirectory(), picture!.svgFileName), 'utf8'), /<mask/)
   assert.equal(getBrand(brand.id)?.logoFileName, logo.fileName)
 })

@@ -1,0 +1,55 @@
+import { type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { updateBrandMoodImage } from './brand-board.ts'
+import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
+import { getBrand } from './brand-store.ts'
+import { setBrandBuildState } from './brand-writers.ts'
+import { BRAND_WORK_LOST_ERROR } from './interrupted-work.ts'
+
+/** Gives a paid picture to its place on the board, if that still waits for it. */
+export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {
+  const image = getBrand(brandId)?.moodImages?.find(({ id }) => id === imageId)
+  if (!image || image.fileName) return
+  updateBrandMoodImage(brandId, { ...image, status: 'completed', fileName, error: null })
+  if (image.error === BRAND_WORK_LOST_ERROR) settleFoundBoard(brandId)
+}
+
+/** The last exit had cut the board short, and its pictures turn up one by one. */
+function settleFoundBoard(brandId: string): void {
+  const brand = getBrand(brandId)
+  if (!brand || BUSY_STATUSES.includes(brand.status)) return
+  const { buildState, moodImages } = brand
+  const isWhole = moodImages?.every(({ status }) => status === 'completed') ?? false
+  if (isWhole && buildState && wasCutShortAt(buildState, 'moodboard_generating')) {
+    setBrandBuildState(brandId, { ...buildState, stage: 'complete', error: null, updatedAt: Date.now() })
+  }
+  finalizeBrandStatus(brandId)
+}
+
+/** Gives a paid logo to the candidate that it was drawn for. */
+export function deliverLogoCandidate(
+  brandId: string,
+  candidateId: string,
+  files: { fileName: string; svgFileName: string },
+): void {
+  const state = getBrand(brandId)?.buildState
+  const candidate = state?.logoCandidates.find(({ id }) => id === candidateId)
+  if (!state || !candidate || candidate.fileName) return
+  const drawn = { ...candidate, ...files, status: 'completed' as const, error: null }
+  const logoCandidates = state.logoCandidates.map((logo) => (logo === candidate ? drawn : logo))
+  // Otherwise a retry would have a whole new round drawn.
+  const isFound = wasCutShortAt(state, 'logos_generating')
+  setBrandBuildState(brandId, {
+    ...state,
+    ...(isFound && { stage: 'logo_review', error: null }),
+    logoCandidates,
+    updatedAt: Date.now(),
+  })
+  if (isFound) setBrandStatus(brandId, 'draft')
+}
+
+function wasCutShortAt(
+  { stage, retryStage, error }: BrandBuildState,
+  step: BrandBuildState['retryStage'],
+): boolean {
+  return stage === 'error' && retryStage === step && error === BRAND_WORK_LOST_ERROR
+}

@@ -1,0 +1,62 @@
+import sharp from 'sharp'
+import { encodeForLibrary, MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/generated-transparency.ts'
+import { fitToMediaLimit } from '#main/media/media-folder.ts'
+import { isMediaFileName } from '#main/media/media-names.ts'
+import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
+import type { PictureNote } from './first-copies.ts'
+
+export interface Encoded {
+  data: Buffer
+  ext: string
+}
+
+/** Removes a background that wasn't wanted and fits the picture into the library. `path` holds the same picture. */
+export async function finishPicture(
+  received: Encoded,
+  path: string | null,
+  note: PictureNote,
+): Promise<Encoded> {
+  const { transparentNative, transparentBgColor, transparentAutoCrop } = note
+  const { data, ext } = received
+  if (transparentNative || transparentBgColor) {
+    if (!path) throw new Error('There is no room left to remove the background.')
+    const cutout = transparentNative
+      ? finishNativeTransparent(path, transparentAutoCrop)
+      : removeGeneratedBackground(path, transparentBgColor, transparentAutoCrop)
+    return fitToMediaLimit(await cutout, 'png')
+  }
+  if (ext === 'svg') return { data: normalizedSvg(data, note.stem), ext }
+  return isMediaFileName(`image.${ext}`) ? fitToMediaLimit(data, ext) : convertForLibrary(data)
+}
+
+function normalizedSvg(data: Buffer, label: string): Buffer {
+  try {
+    return Buffer.from(normalizeLogoSvg(data.toString('utf8')))
+  } catch (error) {
+    console.error('[svg-normalize]', label, error)
+    return data
+  }
+}
+
+/** Some providers answer in formats that the library doesn't hold, such as AVIF. */
+async function convertForLibrary(data: Buffer): Promise<Encoded> {
+  const image = sharp(data, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient()
+  const { hasAlpha } = await image.metadata()
+  const encoding = await encodeForLibrary(image, hasAlpha)
+  return { data: encoding.data, ext: extensionOf(encoding.format) }
+}
+
+/** What the picture really is. The label that a server puts on it can be wrong. Null when nobody can tell. */
+export async function seenExtension(image: Buffer): Promise<string | null> {
+  return sharp(image, { limitInputPixels: MAX_INPUT_PIXELS })
+    .metadata()
+    .then(
+      ({ format }) => extensionOf(format),
+      () => null,
+    )
+}
+
+function extensionOf(format: string): string {
+  return format === 'jpeg' ? 'jpg' : format
+}

@@ -1,0 +1,212 @@
+import sharp from 'sharp'
+import { isQuitting } from '#desktop/life-cycle.ts'
+import { applyOpenRouterUsage } from '#main/core/account/cost-log.ts'
+import { flushDatabase, patientTransaction } from '#main/core/database/database.ts'
+import {
+  downloadImage,
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+} from '#main/core/openrouter/image-answers.ts'
+import { settlePaidCall } from '#main/core/account/paid-call.ts'
+import type { BoughtImage } from '#main/core/models/paid-image.ts'
+import { failureOf } from '#main/media/failure.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { shortMediaId } from '#main/media/media-names.ts'
+import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
+import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import type { KeyColorName } from '#shared/generation/key-colors.ts'
+import { parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
+import { completeGeneratedImageRow } from '../generation-completions.ts'
+import { insertGeneratedImageRow, readGeneratedImageRow } from '../generation-records.ts'
+import { type Encoded, finishPicture, seenExtension } from './finish-picture.ts'
+import { type FirstCopy, type PictureNote, removeFirstCopy, writeFirstCopy } from './first-copies.ts'
+import { keepUnsavedImage } from './unsaved-images.ts'
+
+/** A paid picture that stands in the library. */
+export interface PaidPicture {
+  /** The record of its paid call. */
+  recordId: string
+  fileName: string
+  ext: string
+  /** As it was asked for; a transparent picture has the shape of its subject. */
+  aspectRatio: string
+}
+
+/** What a feature does with the pictures that it buys. */
+export interface PictureUse<Details> {
+  /** Stands beside pictures that wait on the disk: an update must still know it. */
+  name: string
+  /**
+   * Gives the picture to whoever ordered it, in one transaction with the settlement of its call. After a restart it
+   * runs as well: look whether the picture is still awaited. It may run again when the disk is full.
+   */
+  complete: (picture: PaidPicture, details: Details) => void
+  /** For the record, when an answer holds no picture and doesn't say why. */
+  noImage?: string
+  /**
+   * Makes something else of the picture than one file as it came, such as a drawing with its preview. Writes under
+   * the name `stem`, over what an earlier run may have left there, and answers the file of the record.
+   */
+  store?: (received: Encoded, stem: string, details: Details) => Promise<{ fileName: string; ext: string }>
+}
+
+export interface PictureOrder<Details> {
+  use: PictureUse<Details>
+  /** For `complete`. They are kept as JSON. */
+  details: Details
+  /** The new file's kind, such as `gen`. */
+  namePrefix: string
+  /** For a picture whose format nobody can tell. */
+  fallbackExt?: 'png' | 'jpg'
+  /** The plain background that it was painted on, to be removed. */
+  transparentBgColor?: KeyColorName | null
+  /** The model was asked to leave the background out. */
+  transparentNative?: boolean
+  /** Crops a transparent picture to its subject unless told otherwise. */
+  transparentAutoCrop?: boolean
+}
+
+const uses = new Map<string, PictureUse<unknown>>()
+
+/** To be called while the feature's module loads, so that the start finds it. */
+export function definePictureUse<Details>(use: PictureUse<Details>): PictureUse<Details> {
+  uses.set(use.name, use as PictureUse<unknown>)
+  return use
+}
+
+/**
+ * The one way from a paid answer into the library. First the picture is written down, then it is finished, stored and
+ * given to its feature, and the call is settled: also by the next start, when this run ends too early. Rejects with
+ * the sentence that stands in the record when no picture came of the call.
+ */
+export async function persistGeneratedImageFile<Details>(
+  call: BoughtImage,
+  order: PictureOrder<Details>,
+): Promise<PaidPicture> {
+  const recordId = call.logRowId
+  let received: Received
+  try {
+    received = await receivePicture(call, order)
+  } catch (error) {
+    return failRecord(recordId, failureOf(error).error)
+  }
+  return finishPaidPicture(received)
+}
+
+const NO_IMAGE = 'OpenRouter returned no image data.'
+
+interface Received {
+  recordId: string
+  note: PictureNote
+  data: Buffer
+  /** Null when no disk had room for it. */
+  copy: FirstCopy | null
+  /** An earlier run may have stored the file already. */
+  again?: boolean
+}
+
+async function receivePicture<Details>(
+  { data: answer, logRowId: recordId, aspectRatio }: BoughtImage,
+  order: PictureOrder<Details>,
+): Promise<Received> {
+  const image = extractOpenRouterImage(answer)
+  if (!image) throw new Error(extractOpenRouterFailureReason(answer) || order.use.noImage || NO_IMAGE)
+  const { buffer: data, ext } = await downloadImage(image)
+  const note: PictureNote = {
+    use: order.use.name,
+    details: order.details,
+    stem: `${order.namePrefix}-${shortMediaId()}`,
+    ext: ext || (order.fallbackExt ?? 'jpg'),
+    transparentBgColor: order.transparentBgColor ?? null,
+    transparentNative: order.transparentNative ?? false,
+    transparentAutoCrop: order.transparentAutoCrop ?? true,
+    aspectRatio,
+    usage: parseOpenRouterUsage(answer),
+    bytes: data.length,
+    record: readGeneratedImageRow(recordId),
+  }
+  return { recordId, note, data, copy: await writeFirstCopy(recordId, data, note) }
+}
+
+/** Everything behind the first copy. */
+export async function finishPaidPicture(received: Received): Promise<PaidPicture> {
+  const { recordId, note, copy } = received
+  const use = uses.get(note.use)
+  const picture = await storePicture(received, use).catch((error: unknown) => giveUp(received, error))
+  try {
+    await patientTransaction(() => {
+      if (note.record && !readGeneratedImageRow(recordId)) insertGeneratedImageRow(note.record)
+      applyOpenRouterUsage(recordId, note.usage)
+      settlePaidCall(recordId, { ok: true })
+      if (use) use.complete(picture, note.details)
+      else completeGeneratedImageRow(recordId, picture)
+    })
+  } catch (error) {
+    await failRecord(recordId, failureOf(error).error)
+  } finally {
+    if (copy) void forget(copy)
+  }
+  return picture
+}
+
+/** What the finished picture would have been, had the library taken it. */
+class NotStored extends Error {
+  readonly picture: Encoded
+
+  constructor(reason: string, picture: Encoded) {
+    super(reason)
+    this.picture = picture
+  }
+}
+
+async function storePicture(
+  { recordId, note, data, copy, again = false }: Received,
+  use: PictureUse<unknown> | undefined,
+): Promise<PaidPicture> {
+  const { stem, aspectRatio } = note
+  const received = { data, ext: (await seenExtension(data)) ?? note.ext }
+  if (use?.store) return { recordId, aspectRatio, ...(await use.store(received, stem, note.details)) }
+  const finished = await finishPicture(received, copy?.path ?? null, note)
+  const written = await writeGeneratedMediaFile(`${stem}.${finished.ext}`, finished.data, {
+    overwrite: again,
+    ...(copy && finished.data === data && { twin: copy.path }),
+  })
+  if (!written.ok) throw new NotStored(written.error, finished)
+  void prepareLibraryThumbnail(written.fileName)
+  const isTransparent = note.transparentNative || note.transparentBgColor !== null
+  return {
+    recordId,
+    fileName: written.fileName,
+    ext: finished.ext,
+    aspectRatio: (isTransparent && (await pixelRatio(finished.data))) || aspectRatio,
+  }
+}
+
+async function pixelRatio(image: Buffer): Promise<string | null> {
+  const { width, height } = await sharp(image).metadata()
+  return width && height ? `${width}:${height}` : null
+}
+
+/** The picture can't be finished or stored: it is kept where the user finds it, and the record says where. */
+async function giveUp({ recordId, note, data, copy }: Received, error: unknown): Promise<never> {
+  // The application ends and has stopped what this picture needed. The next start finishes it.
+  if (copy && isQuitting()) return new Promise(() => {})
+  const picture = error instanceof NotStored ? error.picture : { data, ext: note.ext }
+  const { error: reason } = failureOf(error)
+  const told = await keepUnsavedImage(picture.data, `${note.stem}.${picture.ext}`, reason)
+  const isKept = told !== reason
+  if (isKept || !copy) return failRecord(recordId, told).finally(() => copy && void forget(copy))
+  // There is no room for anything: the first copy stays, and the next start tries again.
+  return failRecord(recordId, `${reason} ${KEPT_IMAGE_NOTE} ${copy.path} instead.`)
+}
+
+async function failRecord(recordId: string, reason: string): Promise<never> {
+  await patientTransaction(() => settlePaidCall(recordId, { ok: false, error: reason }))
+  throw new Error(reason)
+}
+
+/** Not before the record would outlive a power cut as well. */
+async function forget(copy: FirstCopy): Promise<void> {
+  await flushDatabase().catch(() => {})
+  await removeFirstCopy(copy)
+}

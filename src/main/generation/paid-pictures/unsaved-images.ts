@@ -1,0 +1,20 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { userDataPath } from '#desktop/app.ts'
+import { writeFileAtomic } from '#main/media/atomic-write.ts'
+import { sanitizeFileName } from '#main/media/media-names.ts'
+import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+
+/** Saves a paid image that the library refused. Answers the reason, with the place where the image is now. */
+export async function keepUnsavedImage(image: Uint8Array, name: string, reason: string): Promise<string> {
+  try {
+    const folder = join(userDataPath(), 'unsaved-images')
+    const path = join(folder, sanitizeFileName(name))
+    await mkdir(folder, { recursive: true })
+    await writeFileAtomic(path, image)
+    return `${reason} ${KEPT_IMAGE_NOTE} ${path} instead.`
+  } catch (error) {
+    console.error('[unsaved-images]', error)
+    return reason
+  }
+}
