@@ -2,16 +2,28 @@ import { randomUUID } from 'node:crypto'
 import { replyToDecisions } from './decision-replies.ts'
 import { replyToChat } from './model-replies.ts'
 import { drawAnswer } from './pictures.ts'
+import {
+  INSUFFICIENT_CREDITS,
+  invalidValues,
+  keptAwake,
+  KEY_LIMIT_EXCEEDED,
+  refusal,
+  refusedValues,
+} from './openrouter-answers.ts'
 import { startStandIn, type Answer, type Answering, type ReceivedRequest, type StandIn } from './stand-in.ts'
 
 /** Accepted like every key that begins with `sk-or-`; each key is an account of its own. */
 export const STAND_IN_KEY = 'sk-or-v1-stand-in-000001'
+/** The service tells the account's balance only to a management key. Every key with this word in it is one. */
+export const MANAGEMENT_KEY = 'sk-or-v1-management-000001'
 
 export interface OpenRouterService extends StandIn {
   /** What the studio's environment must hold to talk to this service. */
   environment: { LUNET_OPENROUTER_ORIGIN: string }
   /** What every account has bought. */
   setCredits: (usd: number) => void
+  /** What each key may spend at all; null lifts the limit. */
+  setKeyLimit: (usd: number | null) => void
   /** What was billed so far, by generation id, whether or not the answer arrived. */
   billed: ReadonlyMap<string, Generation>
 }
@@ -38,6 +50,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
   const { port = 0, paceMs = 0 } = options
   const billed = new Map<string, Generation>()
   let credits = 50
+  let keyLimit: number | null = null
 
   function spentBy(apiKey: string): number {
     const own = [...billed.values()].filter((generation) => generation.apiKey === apiKey)
@@ -73,13 +86,13 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
     }
 
   const paid = (answer: (request: ReceivedRequest) => Answer | Promise<Answer>): Answering =>
-    withinAccount((request) => {
+    withinAccount(async (request) => {
       const { model } = (request.json ?? {}) as { model?: unknown }
       if (typeof model !== 'string') return refusal(400, 'No models provided')
-      if (spentBy(keyOf(request)) >= credits) {
-        return refusal(402, 'Insufficient credits. Add more to continue.')
-      }
-      return answer(request)
+      const spent = spentBy(keyOf(request))
+      if (keyLimit !== null && spent >= keyLimit) return refusal(403, KEY_LIMIT_EXCEEDED)
+      if (spent >= credits) return refusal(402, INSUFFICIENT_CREDITS)
+      return keptAwake(await answer(request))
     })
 
   const service = await startStandIn(
@@ -87,11 +100,22 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
       'GET /api/v1/key': withinAccount((request) => {
         const usage = spentBy(keyOf(request))
         const label = `${keyOf(request).slice(0, 12)}...${keyOf(request).slice(-3)}`
-        return { body: { data: { label, usage, limit: null, limit_remaining: null, is_free_tier: false } } }
+        const data = {
+          label,
+          usage,
+          limit: keyLimit,
+          limit_remaining: keyLimit === null ? null : Math.max(0, keyLimit - usage),
+          limit_reset: null,
+          is_management_key: isManagementKey(request),
+          is_free_tier: false,
+        }
+        return { body: { data } }
       }),
-      'GET /api/v1/credits': withinAccount((request) => ({
-        body: { data: { total_credits: credits, total_usage: spentBy(keyOf(request)) } },
-      })),
+      'GET /api/v1/credits': withinAccount((request) =>
+        isManagementKey(request)
+          ? { body: { data: { total_credits: credits, total_usage: spentBy(keyOf(request)) } } }
+          : refusal(403, 'Only management keys can perform this operation'),
+      ),
       'GET /api/v1/generation': withinAccount(({ query }) => {
         const id = query.get('id') ?? ''
         const generation = billed.get(id)
@@ -102,6 +126,8 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
       }),
       'POST /api/v1/images': paid(async (request) => {
         const wanted = request.json as Parameters<typeof drawAnswer>[0]
+        const invalid = invalidValues(wanted)
+        if (invalid.length > 0) return refusedValues(invalid)
         const image = await drawAnswer(wanted)
         const promptTokens = Math.ceil(wanted.prompt.length / 4)
         const costUsd = IMAGE_PRICE_USD
@@ -134,6 +160,9 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
     setCredits: (usd) => {
       credits = usd
     },
+    setKeyLimit: (usd) => {
+      keyLimit = usd
+    },
     billed,
   }
 }
@@ -142,8 +171,8 @@ function keyOf(request: ReceivedRequest): string {
   return (request.headers['authorization'] ?? '').replace(/^Bearer /, '')
 }
 
-function refusal(code: number, message: string): Answer {
-  return { status: code, body: { error: { code, message } } }
+function isManagementKey(request: ReceivedRequest): boolean {
+  return keyOf(request).includes('management')
 }
 
 export const CHAT_ROUTE = 'POST /api/v1/chat/completions'

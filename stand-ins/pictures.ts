@@ -8,6 +8,7 @@ export interface PictureRequest {
   prompt: string
   aspect_ratio?: string
   resolution?: string
+  quality?: string
   output_format?: 'png' | 'jpeg'
   background?: 'transparent'
   input_references?: { image_url: { url: string } }[]
@@ -19,6 +20,9 @@ export interface PictureAnswer {
 }
 
 const LONG_SIDE: Record<string, number> = { '1K': 1024, '2K': 2048, '4K': 4096 }
+
+/** Providers don't always keep to the format that was asked for. */
+const WEBP_EVERY = 5
 
 /** Each request for the same prompt gets another picture, as a real model would give. */
 let drawn = 0
@@ -36,6 +40,7 @@ export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer
   }
   const { width, height } = pictureSize(request)
   const picture = await paint(request, { width, height }, chance)
+  if (drawn % WEBP_EVERY === 0) return answer(await picture.webp({ quality: 95 }).toBuffer(), 'image/webp')
   if (request.output_format === 'jpeg') {
     return answer(
       await picture.flatten({ background: '#ffffff' }).jpeg({ quality: 88 }).toBuffer(),

@@ -43,13 +43,13 @@ test('a new user gets from the first screen to a working key and the balance, on
   await page.getByText('Brak połączenia.').waitFor()
   await press('Zapisz i zacznij')
 
-  await page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('5000').waitFor()
+  await page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('Saldo nieznane').waitFor()
   await press('Nie tym razem')
   await first.close()
 
   const second = await start()
   context.after(() => second.close())
-  await second.page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('5000').waitFor()
+  await second.page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('Saldo nieznane').waitFor()
   assert.equal(await second.page.getByRole('dialog').count(), 0)
   assert.equal(await second.page.getByRole('region', { name: 'statystyk' }).count(), 0)
 })

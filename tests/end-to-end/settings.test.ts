@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -52,7 +53,7 @@ test('the balance belongs to the key: without one it is gone, with a new one it 
   await page.getByRole('button', { name: /^Delete key ending in/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
   await page.getByRole('link', { name: 'Go to API settings' }).waitFor()
-  await page.getByLabel('New key').fill('sk-or-v1-another')
+  await page.getByLabel('New key').fill(MANAGEMENT_KEY)
   await page.getByRole('button', { name: 'Save key' }).click()
   await page.getByRole('link', { name: 'Open API settings' }).getByText('5,000').waitFor()
 })

@@ -1,7 +1,7 @@
 import { after, beforeEach } from 'node:test'
 import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
-import { CHAT_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { migrateBrandStores } from './brands.ts'
 import { readChatRequest } from './chat-requests.ts'
 import { openSpendingStudio, type SpendingStudio } from './spending.ts'
@@ -20,6 +20,6 @@ export async function openBrandStudio(): Promise<BrandStudio> {
   })
   migrateBrandStores()
   migrateMediaTags()
-  await addOpenRouterKey(STAND_IN_KEY)
+  await addOpenRouterKey(MANAGEMENT_KEY)
   return { ...studio, chats: () => studio.openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest) }
 }

@@ -8,8 +8,10 @@ export type CreditsState =
   /** No active key, or generations are paused. */
   | { kind: 'disconnected' }
   | { kind: 'error' }
+  /** The service tells the balance only to management keys. */
+  | { kind: 'unknown' }
   /** `maxUsd` is the balance after the last top-up: the ring's full mark. */
-  | { kind: 'balance'; usd: number; maxUsd: number }
+  | { kind: 'balance'; usd: number; maxUsd: number; keyLimit?: true }
 
 const stored = shallowRef<CreditsState>({ kind: 'loading' })
 
@@ -23,10 +25,11 @@ export function useCredits() {
 }
 
 function applySnapshot(result: CreditsResult): void {
-  stored.value =
-    result.kind === 'disconnected'
-      ? { kind: 'disconnected' }
-      : { kind: 'balance', usd: result.usd, maxUsd: result.maxUsd }
+  if (result.kind !== 'balance') stored.value = { kind: result.kind }
+  else {
+    const { kind, usd, maxUsd, keyLimit } = result
+    stored.value = { kind, usd, maxUsd, ...(keyLimit && { keyLimit }) }
+  }
 }
 
 /** `silent` keeps showing the known balance, whatever comes of it. */

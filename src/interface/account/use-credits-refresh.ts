@@ -32,6 +32,13 @@ export function useCreditsRefresh() {
         icon: 'i-ph-warning',
         color: 'warning',
       })
+    } else if (kind === 'unknown') {
+      toast.add({
+        title: translate('sidebarCredits.unknown'),
+        description: translate('settings.api.balanceUnknownDesc'),
+        icon: 'i-ph-info',
+        color: 'neutral',
+      })
     } else toast.add({ ...failure, icon: 'i-ph-warning-circle', color: 'error' })
     return kind
   }

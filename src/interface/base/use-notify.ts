@@ -3,8 +3,9 @@ import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,
   INSUFFICIENT_IMAGE_BALANCE,
+  INSUFFICIENT_KEY_LIMIT,
 } from '#shared/account/spend-limits.ts'
-import { isInvalidKeyError } from '#shared/account/openrouter-errors.ts'
+import { isInvalidKeyError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 
@@ -44,6 +45,9 @@ export function failureText(cause: unknown): string {
   // The decoder's own words.
   if (message.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(message)) return translate('imageDetail.failureExplanationInvalidKey')
+  if (isKeyLimitError(message) || message === INSUFFICIENT_KEY_LIMIT) {
+    return translate('generation.guard.key_limit')
+  }
   if (message === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
   }

@@ -1,5 +1,4 @@
-import { until } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose } from 'vue'
 import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR } from '#shared/generation/generation-rules.ts'
 import { bridge } from '../bridge.ts'
@@ -74,21 +73,32 @@ interface SettlingAlarm {
 }
 
 function listenForSettling(id: string, signal: AbortSignal): SettlingAlarm {
-  const settled = ref(false)
-  const wake = () => (settled.value = true)
+  let settled = false
+  let wake = () => {}
   const stopListening = bridge.onGenerationSettled((event) => {
-    if (event.id === id) wake()
+    if (event.id !== id) return
+    settled = true
+    wake()
   })
-  signal.addEventListener('abort', wake)
+  const wakeCanceled = () => wake()
+  signal.addEventListener('abort', wakeCanceled)
 
   return {
     async wait(longestMs) {
-      await until(settled).toBe(true, { timeout: longestMs, flush: 'sync' })
-      settled.value = false
+      if (!settled) {
+        await new Promise<void>((resolve) => {
+          const timer = setTimeout(resolve, longestMs)
+          wake = () => {
+            clearTimeout(timer)
+            resolve()
+          }
+        })
+      }
+      settled = false
     },
     stop() {
       stopListening()
-      signal.removeEventListener('abort', wake)
+      signal.removeEventListener('abort', wakeCanceled)
     },
   }
 }

@@ -7,13 +7,13 @@ import {
   type ChatCompletionOptions,
   type ChatResponseFormat,
 } from '#main/core/openrouter/chat-completion.ts'
+import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { passAnswer, tryAnswer } from './channel-errors.ts'
-import { refreshAccountCredits } from './runtime-refresh.ts'
 
 const MAX_CHAT_ATTACHMENTS = 10
 

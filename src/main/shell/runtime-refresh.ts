@@ -1,14 +1,11 @@
-import type { CreditsResult } from '#bridge/credits.ts'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import { recordAccountBalance } from '#main/core/account/account-balance.ts'
+import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
 import {
   isModelCatalogueEmpty,
   listAdminModels,
   refreshAdminModelsFromRemote,
 } from '#main/core/maker/admin-models.ts'
-import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-import { recordKnownBalanceUsd } from '#main/core/account/spend-guard.ts'
 
 type Publish = (event: RuntimeRefreshEvent) => void
 
@@ -53,15 +50,4 @@ export async function refreshRuntimeState(publish: Publish): Promise<void> {
     console.warn('[error-recovery:models]', models.reason)
     throw models.reason
   }
-}
-
-/** Reads the balance of the active account and remembers it for the spend guard and the balance ring. */
-export async function refreshAccountCredits(): Promise<CreditsResult> {
-  const key = getActiveOpenRouterKey()
-  if (!key) {
-    recordKnownBalanceUsd(null)
-    return { ok: true, kind: 'disconnected' }
-  }
-  const usd = await fetchOpenRouterCreditsUsd(key)
-  return { ok: true, kind: 'balance', usd, maxUsd: recordAccountBalance(key, usd).maxUsd }
 }

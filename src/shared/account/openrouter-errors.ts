@@ -27,20 +27,24 @@ export function isAccountFailure(category: ErrorCategory | null | undefined): bo
 
 /** The first pattern that matches decides, so the order is part of the rule. */
 const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
+  // A computer that slept during a call finds its connection dead with one of these codes.
+  [/read (?:etimedout|enetdown|enetunreach|ehostunreach)/i, 'timeout'],
   [/no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized/i, 'no_key'],
   [
     /enospc|eacces|eperm|erofs|emfile|no space left|read-only|permission to write|media folder|failed to write|failed to save/i,
     'write_error',
   ],
-  [/enotfound|econnrefused|eai_again|network error|network request failed|offline|dns/i, 'offline'],
+  [
+    /enotfound|econnrefused|eai_again|enetunreach|ehostunreach|network error|network request failed|offline|dns/i,
+    'offline',
+  ],
   [/timed out|timeout|\babort/i, 'timeout'],
   [
-    // A computer that slept during a call finds its connection dead with one of the "read …" codes.
-    /read (?:etimedout|enetdown|enetunreach|ehostunreach)|econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
+    /econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
     'timeout',
   ],
   [
-    /insufficient credits|insufficient funds|insufficient balance|not enough credits|payment required|quota exceeded|402/i,
+    /insufficient credits|insufficient funds|insufficient balance|not enough credits|payment required|quota exceeded|key limit exceeded|\b402\b/i,
     'no_credits',
   ],
   [
@@ -60,6 +64,7 @@ const STATUS_CATEGORIES: Partial<Record<number, ErrorCategory>> = {
   404: 'model_unavailable',
   408: 'timeout',
   504: 'timeout',
+  524: 'timeout',
 }
 
 /** What the message says counts before the status. */
@@ -73,6 +78,11 @@ export function classifyOpenRouterError(failure: { message?: string; status?: nu
 /** What the service answers to a key that it doesn't know. */
 export function isInvalidKeyError(error: string | null | undefined): boolean {
   return /user not found/i.test(error ?? '')
+}
+
+/** The key has an own limit, which is used up, whatever the account holds. */
+export function isKeyLimitError(error: string | null | undefined): boolean {
+  return /key limit exceeded|spending limit of the active openrouter key/i.test(error ?? '')
 }
 
 export interface OpenRouterUsage {

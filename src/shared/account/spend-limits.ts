@@ -13,3 +13,4 @@ export const BRAND_MIN_BALANCE_CENTS = 200
 /** Error texts that their callers read as codes. */
 export const INSUFFICIENT_BRAND_BALANCE = 'insufficient_brand_balance'
 export const INSUFFICIENT_IMAGE_BALANCE = 'insufficient_image_balance'
+export const INSUFFICIENT_KEY_LIMIT = 'insufficient_key_limit'

@@ -2,10 +2,11 @@ import assert from 'node:assert/strict'
 import { after, beforeEach, mock, test } from 'node:test'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { readCreditsGauge, recordCreditsSample } from '#main/core/account/credits-gauge.ts'
 import { addOpenRouterKey, setActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { checkBalance } from '#main/core/account/spend-guard.ts'
 import { refreshModelsAtLaunch, refreshRuntimeState } from '#main/shell/runtime-refresh.ts'
-import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { MANAGEMENT_KEY, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
@@ -24,7 +25,7 @@ test('windows hear of the models and the balance, whichever of them could be rea
   assert.equal(event.models?.[0]?.id, 'google/gemini-3.1-flash-image')
   assert.deepEqual(event.credits, { ok: true, kind: 'disconnected' })
 
-  await addOpenRouterKey(STAND_IN_KEY)
+  await addOpenRouterKey(MANAGEMENT_KEY)
   openRouter.setCredits(0.001)
   await refresh()
   assert.deepEqual(event.credits, { ok: true, kind: 'balance', usd: 0.001, maxUsd: 0.001 })
@@ -39,6 +40,23 @@ test('windows hear of the models and the balance, whichever of them could be rea
   await assert.rejects(refresh)
   assert.deepEqual(Object.keys(event), ['credits'])
   process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = origin
+})
+
+test('a balance that nobody tells refuses nothing, and the one known before is forgotten', async () => {
+  const ordinary = await addOpenRouterKey(STAND_IN_KEY)
+  await setActiveOpenRouterKey(ordinary.id)
+  recordCreditsSample(0)
+  await refresh()
+  assert.deepEqual(event.credits, { ok: true, kind: 'unknown' })
+  assert.equal(checkBalance(1_000).ok, true)
+  assert.equal(readCreditsGauge(), null)
+
+  openRouter.setKeyLimit(0.5)
+  await refresh()
+  assert.deepEqual(event.credits, { ok: true, kind: 'balance', usd: 0.5, maxUsd: 0.5, keyLimit: true })
+  const refused = checkBalance(1)
+  assert.equal(!refused.ok && refused.reason, 'key_limit')
+  openRouter.setKeyLimit(null)
 })
 
 test("the balance of an account that the user has just left isn't shown", async () => {

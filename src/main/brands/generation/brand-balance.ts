@@ -1,25 +1,23 @@
+import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,
   INSUFFICIENT_IMAGE_BALANCE,
+  INSUFFICIENT_KEY_LIMIT,
 } from '#shared/account/spend-limits.ts'
-import { recordAccountBalance } from '#main/core/account/account-balance.ts'
-import { fetchOpenRouterCreditsUsd } from '#main/core/openrouter/openrouter-account.ts'
-import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 
 /**
- * Refuses brand work that the account can't pay. With `imageCents` only pictures of that price are ordered. The pages
- * know the two codes and show their own words for them.
+ * Refuses brand work that can't be paid. With `imageCents` only pictures of that price are ordered. The pages know the
+ * codes and show their own words for them.
  */
 export async function assertBrandBalance(imageCents?: number): Promise<void> {
-  const key = getActiveOpenRouterKey()
-  // Without an account the work itself says so.
-  if (!key) return
-  const usd = await fetchOpenRouterCreditsUsd(key).catch(() => null)
-  if (usd === null) return
-  recordAccountBalance(key, usd)
+  // Without an account the work itself says so. A balance that nobody knows refuses nothing: the service will.
+  const credits = await refreshAccountCredits().catch(() => null)
+  if (credits?.kind !== 'balance') return
   const neededCents = imageCents === undefined ? BRAND_MIN_BALANCE_CENTS : Math.max(1, imageCents)
-  if (usd >= neededCents / 100) return
+  if (credits.usd >= neededCents / 100) return
+  if (credits.keyLimit) throw new Error(INSUFFICIENT_KEY_LIMIT)
   throw new Error(imageCents === undefined ? INSUFFICIENT_BRAND_BALANCE : INSUFFICIENT_IMAGE_BALANCE)
 }
 

@@ -5,7 +5,7 @@ import { clearCreditsGauge } from './credits-gauge.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { validateOpenRouterKey } from '#main/core/openrouter/openrouter-account.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
-import { recordKnownBalanceUsd } from './spend-guard.ts'
+import { recordKnownBalance } from './spend-guard.ts'
 
 const MAX_KEY_LENGTH = 512
 
@@ -54,7 +54,7 @@ let handedOutKey: string | null | undefined
 export function getActiveOpenRouterKey(): string | null {
   if (activeKey !== handedOutKey) {
     handedOutKey = activeKey
-    recordKnownBalanceUsd(null)
+    recordKnownBalance(null)
     forgetOtherAccountsGauge(activeKey)
   }
   return activeKey

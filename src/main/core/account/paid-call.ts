@@ -13,6 +13,7 @@ import {
   insertOpenRouterLogRow,
   type OpenRouterLogContext,
 } from './cost-log.ts'
+import { OpenRouterRequestError } from '#main/core/openrouter/openrouter-request-error.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 import { reconcileGeneration } from './reconciliation.ts'
 import {
@@ -97,8 +98,10 @@ async function send(
   try {
     data = await execute(apiKey)
   } catch (thrown) {
-    const error = thrownMessage(thrown)
-    const category = classifyOpenRouterError({ message: error })
+    const error = failureText(thrown)
+    const answer = thrown instanceof OpenRouterRequestError ? thrown : null
+    const category = classifyOpenRouterError({ message: error, ...(answer && { status: answer.status }) })
+    if (answer?.usage.generationId) recordUsage(ids.logRowId, answer.usage)
     const unsettled = category === 'timeout'
     finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
     // Without an answer the call may still have been billed.
@@ -155,7 +158,7 @@ export async function checkImageDestination(): Promise<SendCheck> {
 }
 
 /** Network failures say only "fetch failed"; what happened stands in their cause. */
-export function thrownMessage(error: unknown): string {
+export function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   const { message, cause } = error
   const facts = typeof cause === 'object' && cause !== null ? cause : {}

@@ -12,6 +12,7 @@ import { getAdminModelById, isModelCatalogueEmpty } from '#main/core/maker/admin
 import { broadcast } from '../broadcast.ts'
 import { createSlots } from '../call-slots.ts'
 import { chooseOutputFormat } from '#main/core/openrouter/image-answers.ts'
+import type { SpendableUsd } from '#main/core/openrouter/openrouter-account.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 
 export type DenialReason =
@@ -21,6 +22,7 @@ export type DenialReason =
   | 'catalogue_empty'
   | 'model_disabled'
   | 'insufficient_balance'
+  | 'key_limit'
   | 'mcp_rate_limit'
   | 'media_folder_unwritable'
 
@@ -101,16 +103,23 @@ function checkReferences(named: string, accepted: unknown, count: number): SendC
   )
 }
 
-/** The account's balance as it was last read; null until then. */
-let knownBalanceUsd: number | null = null
+/** What may still be spent, as it was last read; null until then, and when the service doesn't tell it. */
+let knownBalance: SpendableUsd | null = null
 
-export function recordKnownBalanceUsd(usd: number | null): void {
-  knownBalanceUsd = isFiniteNumber(usd) ? usd : null
+export function recordKnownBalance(spendable: SpendableUsd | null): void {
+  knownBalance = spendable
 }
 
 export function checkBalance(estimatedCostUsd: number | null | undefined): SendCheck {
   const needed = typeof estimatedCostUsd === 'number' && estimatedCostUsd > 0 ? estimatedCostUsd : 0
-  if (knownBalanceUsd === null || knownBalanceUsd > needed) return PASS
+  if (knownBalance === null || knownBalance.usd > needed) return PASS
+  if (knownBalance.of === 'key') {
+    return deny(
+      'key_limit',
+      'no_credits',
+      'The spending limit of the active OpenRouter key does not cover this generation.',
+    )
+  }
   return deny(
     'insufficient_balance',
     'no_credits',

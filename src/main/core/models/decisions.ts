@@ -11,7 +11,7 @@ import {
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
 import { opaqueModelReference } from '#main/core/openrouter/model-references.ts'
-import { openRouterRequestError } from '#main/core/openrouter/openrouter-request-error.ts'
+import { openRouterAnswerError } from '#main/core/openrouter/openrouter-request-error.ts'
 import {
   openRouterBody,
   openRouterHeaders,
@@ -79,7 +79,7 @@ async function postDecision(apiKey: string, options: DecisionOptions): Promise<u
     ...decisionRequest(apiKey, options),
     timeoutMs: options.timeoutMs ?? TOBRIN_TIMEOUT_MS,
   })
-  if (!answer.ok) throw await openRouterRequestError(apiKey, answer.status, answer.body)
+  if (!answer.ok) throw await openRouterAnswerError(apiKey, answer)
   return answer.body
 }
 

@@ -6,7 +6,7 @@ import {
 } from '#shared/generation/generation-rules.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { imagePart, opaqueModelReference, type ReferencePart } from './model-references.ts'
-import { openRouterRequestError } from './openrouter-request-error.ts'
+import { openRouterAnswerError } from './openrouter-request-error.ts'
 import {
   openRouterApiUrl,
   openRouterBody,
@@ -58,7 +58,7 @@ export async function runChatCompletion(options: ChatCompletionOptions): Promise
     body: openRouterBody(await buildRequestBody(options)),
     timeoutMs,
   })
-  if (!answer.ok) throw await openRouterRequestError(apiKey, answer.status, answer.body)
+  if (!answer.ok) throw await openRouterAnswerError(apiKey, answer)
   return readCompletion(answer.body, wantsJson(options.responseFormat))
 }
 

@@ -39,6 +39,7 @@ export function extractOpenRouterImage(body: unknown): InlineImage | string | nu
 function mediaTypeOf(image: Buffer, told: unknown): string {
   if (typeof told === 'string' && told.startsWith('image/')) return told
   if (/<svg|<\?xml/.test(image.toString('utf8', 0, 36))) return 'image/svg+xml'
+  if (image.toString('latin1', 8, 12) === 'WEBP') return 'image/webp'
   return image[0] === 0xff && image[1] === 0xd8 ? 'image/jpeg' : 'image/png'
 }
 

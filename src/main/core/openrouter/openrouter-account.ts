@@ -1,7 +1,7 @@
 import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
-import { openRouterApiUrl } from './openrouter-requests.ts'
+import { failureInside, openRouterApiUrl } from './openrouter-requests.ts'
 
 const ACCOUNT_TIMEOUT_MS = 25_000
 
@@ -22,16 +22,44 @@ export async function readOpenRouterKey(apiKey: string): Promise<Record<string, 
   return data
 }
 
-/** What is left on the account. */
-export async function fetchOpenRouterCreditsUsd(apiKey: string): Promise<number> {
-  const body = await readOpenRouterResponse(apiKey, await openRouterAuthedGet(apiKey, '/credits'))
+/** What may still be spent, and whose limit that is: the money of the account, or what the key was allowed. */
+export interface SpendableUsd {
+  usd: number
+  of: 'account' | 'key'
+}
+
+/** Null when nobody knows: the service tells the account's balance only to management keys. */
+export async function fetchSpendableUsd(apiKey: string): Promise<SpendableUsd | null> {
+  const credits = await fetchOpenRouterCredits(apiKey)
+  if (credits && !isNothingOfNothing(credits)) return { usd: openRouterRemainingUsd(credits), of: 'account' }
+  const { is_management_key, limit_remaining } = await readOpenRouterKey(apiKey)
+  if (credits && is_management_key === true) return { usd: 0, of: 'account' }
+  return isFiniteNumber(limit_remaining) ? { usd: Math.max(0, limit_remaining), of: 'key' } : null
+}
+
+interface Credits {
+  total_credits: number
+  total_usage: number
+}
+
+/** Null when the service keeps them from this key. */
+async function fetchOpenRouterCredits(apiKey: string): Promise<Credits | null> {
+  const response = await openRouterAuthedGet(apiKey, '/credits')
+  // A key that isn't known at all is refused once more when it is asked about itself.
+  if (response.status === 401 || response.status === 403) return null
+  const body = await readOpenRouterResponse(apiKey, response)
   const data = isRecord(body) && isRecord(body['data']) ? body['data'] : {}
   const { total_credits, total_usage } = data
   if (!isFiniteNumber(total_credits) || !isFiniteNumber(total_usage)) throw new Error(UNEXPECTED_CREDITS)
-  return openRouterRemainingUsd({ total_credits, total_usage })
+  return { total_credits, total_usage }
 }
 
-export function openRouterRemainingUsd(credits: { total_credits: number; total_usage: number }): number {
+/** What ordinary keys are told of an account that may well have money. */
+function isNothingOfNothing({ total_credits, total_usage }: Credits): boolean {
+  return total_credits === 0 && total_usage === 0
+}
+
+export function openRouterRemainingUsd(credits: Credits): number {
   return Math.max(0, credits.total_credits - credits.total_usage)
 }
 
@@ -56,6 +84,10 @@ export function openRouterAuthedGet(apiKey: string, path: string): Promise<Respo
 }
 
 export async function readOpenRouterResponse(apiKey: string, response: Response): Promise<unknown> {
-  if (response.ok) return parseJsonResponseBody(response, 'OpenRouter')
-  throw await openRouterRequestError(apiKey, response.status, parseJsonOrNull(await response.text()))
+  const body = response.ok
+    ? await parseJsonResponseBody(response, 'OpenRouter')
+    : parseJsonOrNull(await response.text())
+  const failure = failureInside(body)
+  if (response.ok && !failure) return body
+  throw await openRouterRequestError(apiKey, (response.ok && failure?.status) || response.status, body)
 }

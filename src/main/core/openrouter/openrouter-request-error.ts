@@ -1,15 +1,19 @@
-import { isRecord, trimmedText } from '#shared/records.ts'
+import { type OpenRouterUsage, parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
+import { isRecord, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 
-/** An answer of OpenRouter with a failing status. */
+/** An answer of OpenRouter that tells of a failure. */
 export class OpenRouterRequestError extends Error {
   override readonly name = 'OpenRouterRequestError'
   readonly status: number
   readonly metadata: { limit_source?: string }
+  /** A call that failed half-way may have cost something all the same. */
+  readonly usage: OpenRouterUsage
 
   constructor(status: number, body: unknown, detail?: string) {
     super(detail ?? formatOpenRouterErrorMessage(body, status))
     this.status = status
     this.metadata = readLimitSource(body)
+    this.usage = parseOpenRouterUsage(body)
   }
 }
 
@@ -23,6 +27,15 @@ export async function openRouterRequestError(
   return new OpenRouterRequestError(status, body, detail)
 }
 
+/** Also for an answer that was no JSON: then its own words stand behind the status. */
+export async function openRouterAnswerError(
+  apiKey: string,
+  { status, body, rawText }: { status: number; body: unknown; rawText: string | null },
+): Promise<OpenRouterRequestError> {
+  const detail = rawText ? `${formatOpenRouterErrorMessage(null, status)}: ${rawText}` : undefined
+  return openRouterRequestError(apiKey, status, body, detail)
+}
+
 /** One sentence out of an error answer; the provider's own words are preferred to the service's summary. */
 export function formatOpenRouterErrorMessage(body: unknown, status?: number): string {
   const fallback =
@@ -33,10 +46,21 @@ export function formatOpenRouterErrorMessage(body: unknown, status?: number): st
   if (plain) return plain
   if (!isRecord(error)) return fallback
   const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
-  const summary = trimmedText(error['message'])
+  const message = trimmedText(error['message'])
+  const summary = message && (refusedValuesText(message) ?? message)
   const provider = trimmedText(metadata['provider_name'])
   const words = extractRawProviderMessage(metadata['raw']) ?? summary ?? fallback
   return provider ? `[${provider}] ${words}` : words
+}
+
+/** Values that the service refuses are listed as JSON inside the message. */
+function refusedValuesText(message: string): string | null {
+  const issues = parseJsonOrNull(message)
+  const sentences = (Array.isArray(issues) ? issues : []).filter(isRecord).map((issue) => {
+    const place = Array.isArray(issue['path']) ? issue['path'].join('.') : ''
+    return [place, textOrEmpty(issue['message'])].filter(Boolean).join(': ')
+  })
+  return sentences.filter(Boolean).join('; ') || null
 }
 
 /** Providers wrap their message in many ways, as text, JSON text or nested objects. */

@@ -1,4 +1,5 @@
 import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation/generation-rules.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import { fetchWithTimeout } from '../fetch-with-timeout.ts'
 import { parseAnswerWithImage } from './image-in-json.ts'
 import { serviceOrigin } from '../origins.ts'
@@ -33,7 +34,7 @@ export interface OpenRouterAnswer {
   status: number
   /** Null when the answer was no JSON. */
   body: unknown
-  /** The start of such an answer. */
+  /** What such an answer says, cut short. */
   rawText: string | null
 }
 
@@ -55,6 +56,33 @@ export async function postToOpenRouter(
   await ownTurn()
   const bytes = Buffer.concat(pieces)
   const answer = parseAnswerWithImage(bytes)
-  const rawText = answer === null ? bytes.toString('utf8').trim().slice(0, RAW_TEXT_LENGTH) : null
-  return { ok: response.ok, status: response.status, body: answer, rawText }
+  const rawText = answer === null ? readableText(bytes.toString('utf8')).slice(0, RAW_TEXT_LENGTH) : null
+  const failure = response.ok ? failureInside(answer) : null
+  return failure
+    ? { ok: false, status: failure.status ?? response.status, body: failure.body, rawText }
+    : { ok: response.ok, status: response.status, body: answer, rawText }
+}
+
+/** A gateway that fails answers with a web page, whose title says what happened. */
+function readableText(text: string): string {
+  const isPage = /^\s*<(?:!doctype|html)/i.test(text)
+  const [, title] = (isPage && /<title[^>]*>([^<]+)/i.exec(text)) || []
+  const words = (title ?? text).trim()
+  return words === 'null' ? '' : words
+}
+
+/** A long answer begins with its success before anybody knows how it ends: then the error stands in its body. */
+export function failureInside(answer: unknown): { status: number | null; body: unknown } | null {
+  if (!isRecord(answer)) return null
+  const [choice] = Array.isArray(answer['choices']) ? answer['choices'].filter(isRecord) : []
+  const [image] = Array.isArray(answer['data']) ? answer['data'] : [answer['data']]
+  const hasResult = Boolean(image || answer['answers'] || (choice && hasContent(choice)))
+  const error = answer['error'] ?? choice?.['error']
+  if (!error || hasResult) return null
+  const code = isRecord(error) ? error['code'] : null
+  return { status: isFiniteNumber(code) ? code : null, body: { ...answer, error } }
+}
+
+function hasContent({ message }: Record<string, unknown>): boolean {
+  return isRecord(message) && Boolean(message['content'] || message['images'])
 }

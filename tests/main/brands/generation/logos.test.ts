@@ -77,7 +77,7 @@ test('the next vector model draws when one fails, unless the money may be spent'
   const brand = createBrand({ name: 'Salt' })
   const refused = (status: number, message: string) => ({ status, body: { error: { message } } })
   const cases = [
-    [{ body: { data: [], error: 'Too plain.' } }, 'Too plain.', true],
+    [{ body: { data: [], error: 'Too plain.' } }, `${first}: Too plain.`, true],
     [refused(500, 'Busy'), `${first}: Busy`, true],
     [refused(402, 'Insufficient credits'), `${first}: Insufficient credits`, false],
   ] as const

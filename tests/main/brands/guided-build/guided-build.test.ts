@@ -10,7 +10,7 @@ import {
   listOpenRouterKeys,
 } from '#main/core/account/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
-import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
 import { openBridge } from '../../../support/bridge.ts'
@@ -69,7 +69,7 @@ test('a build starts from a real brief and an account that can pay it', async ()
   const id = addBrief()
   assert.ok((await bridge.generateBrand(id)).ok)
   assert.deepEqual(await standstill(id), ['error', 'error', 'No OpenRouter API key selected.'])
-  await addOpenRouterKey(STAND_IN_KEY)
+  await addOpenRouterKey(MANAGEMENT_KEY)
 })
 
 test('the user leads a build up to its patterns, and each failure leaves a choice', async () => {
@@ -151,7 +151,7 @@ test('each logo is kept as soon as it is drawn: the studio may end before the ot
   for (const key of listOpenRouterKeys()) await deleteOpenRouterKey(key.id)
   assert.ok((await bridge.acceptBrandPalette(id)).ok)
   assert.deepEqual(await standstill(id), ['error', 'error', 'No OpenRouter API key selected.'])
-  await addOpenRouterKey(STAND_IN_KEY)
+  await addOpenRouterKey(MANAGEMENT_KEY)
 
   const slow = Promise.withResolvers<{ status: number }>()
   openRouter.answerOnce(IMAGES, () => slow.promise)

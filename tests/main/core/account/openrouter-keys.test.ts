@@ -3,8 +3,8 @@ import { after, beforeEach, test } from 'node:test'
 import { readCreditsGauge, recordCreditsSample } from '#main/core/account/credits-gauge.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import {
-  fetchOpenRouterCreditsUsd,
   fetchOpenRouterGenerationCostUsd,
+  fetchSpendableUsd,
   validateOpenRouterKey,
 } from '#main/core/openrouter/openrouter-account.ts'
 import {
@@ -15,7 +15,8 @@ import {
   loadActiveOpenRouterKey,
   setActiveOpenRouterKey,
 } from '#main/core/account/openrouter-keys.ts'
-import { checkBalance, recordKnownBalanceUsd } from '#main/core/account/spend-guard.ts'
+import { checkBalance, recordKnownBalance } from '#main/core/account/spend-guard.ts'
+import { MANAGEMENT_KEY, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
@@ -74,7 +75,7 @@ test('a key that can no longer be read gives way to the next one added', async (
 
 test("another account's balance never lets a call pass", async () => {
   const [first, second] = [await addOpenRouterKey('sk-or-1'), await addOpenRouterKey('sk-or-2')]
-  recordKnownBalanceUsd(0)
+  recordKnownBalance({ usd: 0, of: 'account' })
   recordCreditsSample(9)
   await setActiveOpenRouterKey(first.id)
   assert.equal(checkBalance(1).ok, false)
@@ -83,12 +84,26 @@ test("another account's balance never lets a call pass", async () => {
   assert.equal(readCreditsGauge(), null)
 })
 
-test('balance and cost are read from what the service sends', async () => {
-  const credits = (data: unknown) => openRouter.answerOnce('GET /api/v1/credits', { body: { data } })
-  credits({ total_credits: 10, total_usage: 12.5 })
-  assert.equal(await fetchOpenRouterCreditsUsd('sk-or-1'), 0)
-  credits({ total_credits: '10' })
-  await assert.rejects(fetchOpenRouterCreditsUsd('sk-or-1'), /Unexpected credits response/)
+test('what may still be spent is believed only of who can know it', async () => {
+  const credits = (total_credits: unknown, total_usage = 0) =>
+    openRouter.answerOnce('GET /api/v1/credits', { body: { data: { total_credits, total_usage } } })
+  credits(10, 12.5)
+  assert.deepEqual(await fetchSpendableUsd('sk-or-1'), { usd: 0, of: 'account' })
+  credits('10')
+  await assert.rejects(fetchSpendableUsd('sk-or-1'), /Unexpected credits response/)
+
+  assert.equal(await fetchSpendableUsd(STAND_IN_KEY), null, 'refused to an ordinary key')
+  credits(0)
+  assert.equal(await fetchSpendableUsd(STAND_IN_KEY), null, 'nothing of nothing')
+  credits(0)
+  assert.deepEqual(await fetchSpendableUsd(MANAGEMENT_KEY), { usd: 0, of: 'account' })
+  openRouter.setKeyLimit(3)
+  assert.deepEqual(await fetchSpendableUsd(STAND_IN_KEY), { usd: 3, of: 'key' })
+  openRouter.setKeyLimit(null)
+  await assert.rejects(fetchSpendableUsd('nobody'), /User not found/)
+})
+
+test('the cost of a call is read from what the service sends', async () => {
   openRouter.answerOnce('GET /api/v1/generation', { body: { data: { usage: 0.04 } } })
   assert.equal(await fetchOpenRouterGenerationCostUsd('sk-or-1', 'gen-1'), 0.04)
   assert.equal(await fetchOpenRouterGenerationCostUsd('sk-or-1', 'gen-1'), null)

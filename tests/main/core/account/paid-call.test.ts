@@ -22,7 +22,7 @@ import { setSetting } from '#main/core/database/settings.ts'
 import {
   acquireSlot,
   concurrencyState,
-  recordKnownBalanceUsd,
+  recordKnownBalance,
   releaseSlot,
   setGenerationPaused,
 } from '#main/core/account/spend-guard.ts'
@@ -85,7 +85,13 @@ test('every refusal sends nothing, says why and leaves its row', async () => {
       'insufficient_balance',
       'no_credits',
       { estimatedCostUsd: 2 },
-      () => (recordKnownBalanceUsd(2), () => recordKnownBalanceUsd(null)),
+      () => (recordKnownBalance({ usd: 2, of: 'account' }), () => recordKnownBalance(null)),
+    ],
+    [
+      'key_limit',
+      'no_credits',
+      {},
+      () => (recordKnownBalance({ usd: 0, of: 'key' }), () => recordKnownBalance(null)),
     ],
     [
       'model_disabled',

@@ -6,7 +6,7 @@ import {
   checkBeforeSend,
   checkMcpRate,
   checkModel,
-  recordKnownBalanceUsd,
+  recordKnownBalance,
 } from '#main/core/account/spend-guard.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
@@ -41,9 +41,9 @@ test('a model is asked only for what its catalogue entry offers', () => {
 
 test('only a balance above the expected cost lets a call pass', () => {
   assert.equal(checkBalance(1_000).ok, true)
-  recordKnownBalanceUsd(0.5)
+  recordKnownBalance({ usd: 0.5, of: 'account' })
   assert.deepEqual([checkBalance(0.5).ok, checkBalance(0.49).ok, checkBalance(null).ok], [false, true, true])
-  recordKnownBalanceUsd(null)
+  recordKnownBalance(null)
 })
 
 test("an assistant's requests are limited, a person's are not", () => {

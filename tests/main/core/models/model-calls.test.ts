@@ -17,7 +17,15 @@ import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 import { setGenerationPaused } from '#main/core/account/spend-guard.ts'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import {
+  gatewayPage,
+  KEY_LIMIT_EXCEEDED,
+  lateRefusal,
+  refusal,
+  refusedValues,
+} from '#stand-ins/openrouter-answers.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import type { Answer } from '#stand-ins/stand-in.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
@@ -64,6 +72,36 @@ test('a paid image ends as one settled row with its cost', async () => {
     rows().map((row) => [row['status'], row['cost_usd']]),
     [['completed', 0.04]],
   )
+})
+
+test('a refusal tells its reason in words and its category, in whatever form it comes', async () => {
+  const invalid = { path: ['aspect_ratio'], message: 'Invalid option: expected one of "1:1"' }
+  const cases: [answer: Answer, error: RegExp, category: string][] = [
+    [refusedValues([invalid]), /^aspect_ratio: Invalid option: expected one of "1:1"$/, 'provider_error'],
+    [gatewayPage(502, '502 Bad Gateway'), /status 502: 502 Bad Gateway$/, 'provider_error'],
+    [gatewayPage(524, 'openrouter.ai | 524'), /status 524/, 'timeout'],
+    [lateRefusal(502, 'Provider returned error'), /^Provider returned error$/, 'provider_error'],
+    [lateRefusal(402, 'This request requires more credits'), /more credits/, 'no_credits'],
+    [refusal(403, KEY_LIMIT_EXCEEDED), /^Key limit exceeded/, 'no_credits'],
+    [refusal(429, 'Rate limit exceeded: free-models-per-day'), /free-models/, 'provider_error'],
+    [
+      {
+        body: { id: 'gen-1', choices: [{ finish_reason: 'error', error: { code: 402, message: 'Empty' } }] },
+      },
+      /^Empty$/,
+      'no_credits',
+    ],
+  ]
+  for (const [answer, error, category] of cases) {
+    openRouter.answerOnce(CHAT, answer)
+    const call = await runPaidCall(
+      { kind: 'analysis', modelId: HAIKU, source: 'ui', prompt: 'hi' },
+      async (apiKey) => (await runChatCompletion({ apiKey, modelId: HAIKU, user: 'hi' })).raw,
+    )
+    assert.ok(!call.ok, String(error))
+    assert.match(call.error, error)
+    assert.equal(call.errorCategory, category, call.error)
+  }
 })
 
 test('half an emoji, as a cut text ends in, never reaches a model', async () => {
