@@ -2,9 +2,9 @@ import type { BrandAnswer } from './brands.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { nothing, request } from './members.ts'
 
-export type ExportedBrand = IpcResult<{
+export type ExportedPack = IpcResult<{
   exportedPath: string
-  /** Media files that the brand names but that are gone or damaged: the pack does without them. */
+  /** Media files that are named but that are gone or damaged: the pack does without them. */
   missingFiles: string[]
   /** Names of the posts that were left out because they are still being made. */
   skippedPosts: string[]
@@ -12,7 +12,7 @@ export type ExportedBrand = IpcResult<{
 
 /** Brands that travel between installations as files. The user chooses the file in a dialog. */
 export const brandPacksMembers = {
-  exportBrand: request<[id: string, options?: { includePosts?: boolean }], ExportedBrand>(
+  exportBrand: request<[id: string, options?: { includePosts?: boolean }], ExportedPack>(
     'brands:export',
     (id, options) => [{ id, includePosts: Boolean(options?.includePosts) }],
   ),

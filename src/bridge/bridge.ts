@@ -30,9 +30,10 @@ import { openrouterMembers } from './openrouter.ts'
 import { openrouterKeysMembers } from './openrouter-keys.ts'
 import { orchestrationsMembers } from './orchestrations.ts'
 import { photoEditMembers } from './photo-edit.ts'
+import { postPacksMembers } from './post-packs.ts'
 import { shaderMembers } from './shader.ts'
 import { shellMembers } from './shell.ts'
-import { socialMembers } from './social.ts'
+import { socialFormatsMembers, socialMembers, socialPicturesMembers, socialPostsMembers } from './social.ts'
 import { socialRenderMembers } from './social-render.ts'
 import { stylesMembers } from './styles.ts'
 import { telemetryMembers } from './telemetry.ts'
@@ -77,9 +78,13 @@ export const bridgeMembers = {
   ...openrouterKeysMembers,
   ...orchestrationsMembers,
   ...photoEditMembers,
+  ...postPacksMembers,
   ...shaderMembers,
   ...shellMembers,
+  ...socialFormatsMembers,
   ...socialMembers,
+  ...socialPicturesMembers,
+  ...socialPostsMembers,
   ...socialRenderMembers,
   ...stylesMembers,
   ...telemetryMembers,

@@ -11,7 +11,13 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { photoEditMembers } from '#bridge/photo-edit.ts'
-import { socialMembers } from '#bridge/social.ts'
+import { postPacksMembers } from '#bridge/post-packs.ts'
+import {
+  socialFormatsMembers,
+  socialMembers,
+  socialPicturesMembers,
+  socialPostsMembers,
+} from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
@@ -32,7 +38,11 @@ const UNAVAILABLE_FAMILIES = [
   stylesMembers,
   brandsMembers,
   brandbookMembers,
+  postPacksMembers,
+  socialFormatsMembers,
   socialMembers,
+  socialPicturesMembers,
+  socialPostsMembers,
   figmaMembers,
 ]
 

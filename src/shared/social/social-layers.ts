@@ -76,7 +76,7 @@ function readImage(given: Given, index: number): SocialImageLayer {
     zoom: numberWithin(given['zoom'], 1, 0.25, 8),
     fit: oneOf(given['fit'], ['cover', 'contain'], 'cover'),
     ...(given['clip'] === false && { clip: false }),
-    shape: oneOf(given['shape'], ['rect', 'circle', 'arch'], 'rect'),
+    shape: oneOf(given['shape'], ['rect', 'circle', 'arch'] as const, 'rect'),
     radius: readRadius(given),
     ...(isRecord(tint) && {
       tint: { color: sanitizeColor(tint['color'], 'ink'), opacity: numberWithin(tint['opacity'], 0.3, 0, 1) },

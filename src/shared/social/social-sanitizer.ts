@@ -52,15 +52,26 @@ export function sanitizeSocialTemplate(
 }
 
 function readLayers(raw: unknown, headlineFallback: string, requireImage: boolean): SocialLayer[] {
-  const layers = (Array.isArray(raw) ? raw : [])
+  let layers = (Array.isArray(raw) ? raw : [])
     .map(sanitizeLayer)
     .filter((layer) => layer !== null)
     .slice(0, SOCIAL_LAYERS_MAX)
-  if (requireImage && !layers.some(({ type }) => type === 'image')) layers.unshift(fallbackPicture())
-  if (!layers.some((layer) => layer.type === 'text' && layer.role === 'headline')) {
-    layers.push(fallbackHeadline(headlineFallback))
+  if (requireImage && !layers.some(({ type }) => type === 'image')) {
+    layers = [fallbackPicture(), ...withRoomForOne(layers)]
   }
+  if (!layers.some(isHeadline)) layers = [...withRoomForOne(layers), fallbackHeadline(headlineFallback)]
   return withUniqueIds(layers)
+}
+
+function isHeadline(layer: SocialLayer): boolean {
+  return layer.type === 'text' && layer.role === 'headline'
+}
+
+/** With a layer too many, the added one would be cut off when the layout is read again. */
+function withRoomForOne(layers: SocialLayer[]): SocialLayer[] {
+  if (layers.length < SOCIAL_LAYERS_MAX) return layers
+  const spare = layers.findLastIndex((layer) => layer.type !== 'image' && !isHeadline(layer))
+  return layers.toSpliced(spare, 1)
 }
 
 const fallbackPicture = (): SocialLayer => ({

@@ -23,6 +23,16 @@ export const SOCIAL_SHAPES = [
 ] as const
 export const SOCIAL_PATTERNS = ['stripes', 'dots', 'grid', 'checker', 'waves', 'zigzag', 'scallop'] as const
 
+/** The canvas of a layout without a format. */
+export const SOCIAL_CANVAS = { w: 4, h: 5 } as const
+/** Shapes, patterns and gradients are drawn in units of which the canvas width has this many. */
+export const SOCIAL_UNITS = 1000
+/** In pixels, of a layout without a format. */
+export const SOCIAL_EXPORT_WIDTH = 2048
+export const SOCIAL_RENDER_MAX_WIDTH = 4096
+/** In pixels, of the renders that models are shown. */
+export const SOCIAL_REFERENCE_LONG_EDGE = 1280
+
 export const SOCIAL_LAYERS_MAX = 25
 /** Picture slots of a post. */
 export const SOCIAL_POOL_MAX = 10

@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { sanitizeColor } from '#shared/social/social-colors.ts'
-import { SOCIAL_FORMATS, socialRatioLabel } from '#shared/social/social-formats.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 
 test('an empty reply becomes a layout with a picture and a headline', () => {
@@ -47,6 +46,22 @@ test('layers keep their place in the source, get ids of their own, and nobody se
   assert.deepEqual(layers[2]?.frame, { x: 0.08, y: 0.08, w: 0.6, h: 0.06 })
 })
 
+test('a headline that had to be added is still there when the layout is read again', () => {
+  const image = { type: 'image' }
+  const shapes = Array.from({ length: 30 }, () => ({ type: 'shape' }))
+  for (const given of [shapes, [...shapes.slice(0, 24), image], Array.from({ length: 25 }, () => image)]) {
+    const { layers } = sanitizeSocialTemplate({ layers: given }, 'Salt')
+    assert.equal(layers.length, 25)
+    const again = sanitizeSocialTemplate({ layers }, '').layers
+    assert.deepEqual(
+      again.map(({ id }) => id),
+      layers.map(({ id }) => id),
+    )
+    assert.ok(again.some((layer) => layer.type === 'text' && layer.text === 'Salt'))
+    assert.ok(again.some(({ type }) => type === 'image'))
+  }
+})
+
 test('a pool keeps its holes only while pictures are to come', () => {
   const pool = [' a.png', '', 7, 'b.png']
   const waiting = sanitizeSocialTemplate(
@@ -84,13 +99,4 @@ test('gradients come out in order and need two colours', () => {
     [0, 0.5, 1],
   )
   assert.equal(gradient([stop(1), 'x']), undefined)
-})
-
-test('formats are labelled the way people call them', () => {
-  const labels = Object.fromEntries(SOCIAL_FORMATS.map(({ id, ratioLabel }) => [id, ratioLabel]))
-  assert.deepEqual(
-    [labels['portrait'], labels['landscape'], labels['ad-728x90'], labels['ad-320x50']],
-    ['4:5', '1.91:1', '8.09:1', '32:5'],
-  )
-  assert.equal(socialRatioLabel(390, 1200), '1:3.08')
 })

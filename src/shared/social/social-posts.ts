@@ -1,0 +1,79 @@
+import { isRecord, trimmedText } from '../records.ts'
+import type { SocialLook } from './social-look.ts'
+import { sanitizeSocialTemplate } from './social-sanitizer.ts'
+import { SOCIAL_POOL_MAX, type SocialTemplate } from './social-template.ts'
+
+/** Folders belong to a brand. */
+export interface SocialFolder {
+  id: string
+  name: string
+  brandId: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+/** Work on a post: without an error it is under way, with one it has failed. */
+export interface SocialCreationRun {
+  kind: 'generate' | 'refine' | 'formats'
+  /** Null for work on several formats at once. */
+  format: string | null
+  startedAt: number
+  error: string | null
+}
+
+/** A post: one message, laid out anew for each of its formats. */
+export interface SocialCreation {
+  id: string
+  /** Null directly under the brand. */
+  folderId: string | null
+  brandId: string | null
+  name: string
+  /** The first is the one that the others are adapted from. */
+  formats: string[]
+  /** By format. One that is still to be laid out has none. */
+  layouts: Record<string, SocialTemplate>
+  approved: boolean
+  look: SocialLook | null
+  /** Null while nothing happens to the post. */
+  run: SocialCreationRun | null
+  /** What the model said last. */
+  reply: string | null
+  /** The post of an earlier version that this one was copied from. */
+  sourcePostId: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+export function isSocialPostBusy({ run }: Pick<SocialCreation, 'run'>): boolean {
+  return run !== null && !run.error
+}
+
+/** Whether pictures of the layout are still being drawn. Those that failed won't come any more. */
+export function isWaitingForPictures({ pendingSlots, pendingError }: SocialTemplate): boolean {
+  return Boolean(pendingSlots?.length) && !pendingError
+}
+
+/** Those that are laid out, in the post's order. */
+export function socialCreationFormats({
+  formats,
+  layouts,
+}: Pick<SocialCreation, 'formats' | 'layouts'>): string[] {
+  return formats.filter((format) => layouts[format])
+}
+
+/**
+ * A layout as it was stored or sent for a format. Empty places of its pool stay, whether or not a picture is still
+ * to come: the slots behind them keep their numbers.
+ */
+export function sanitizeSocialCreationLayout(raw: unknown, format: string): SocialTemplate {
+  const given = isRecord(raw) ? raw : {}
+  const layout = sanitizeSocialTemplate({ ...given, format }, '', false)
+  const { pool } = given
+  if (!Array.isArray(pool) || pool.length === 0) return layout
+  return { ...layout, pool: pool.slice(0, SOCIAL_POOL_MAX).map((name) => trimmedText(name) ?? '') }
+}
+
+/** Two layouts with the same key are the same design. */
+export function socialFormatReferenceKey(layout: unknown): string {
+  return JSON.stringify(sanitizeSocialTemplate(layout, '', false))
+}
