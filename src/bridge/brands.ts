@@ -63,11 +63,6 @@ export const brandRecordsMembers = {
 }
 
 export const brandsMembers = {
-  analyseBrandInspiration: request<[request: unknown], unknown>('brands:inspiration-analyse', asIs),
-  acceptBrandInspiration: request<[request: unknown], unknown>('brands:inspiration-accept', asIs),
-  refineBrand: request<[id: string, instruction: string], unknown>('brands:refine', (id, instruction) => [
-    { id, instruction },
-  ]),
   brandSocialDebug: request<[templateId: string], unknown>('brands:social-debug', asIs),
   brandSocialModels: request<[], unknown>('brands:social-models', nothing),
   onOpenBrand: subscription('brand:open', (id, focus) => [id, focus ?? null]),

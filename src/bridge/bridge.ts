@@ -8,8 +8,10 @@ import { appVersionsMembers } from './app-versions.ts'
 import { brandbookMembers } from './brandbook.ts'
 import { brandBoardMembers } from './brand-board.ts'
 import { brandBuildMembers } from './brand-build.ts'
+import { brandInspirationMembers } from './brand-inspiration.ts'
 import { brandPacksMembers } from './brand-packs.ts'
 import { brandPatternsMembers } from './brand-patterns.ts'
+import { brandRefinementMembers } from './brand-refinement.ts'
 import { boardPlanMembers, brandRecordsMembers, brandsMembers } from './brands.ts'
 import { charactersMembers } from './characters.ts'
 import { clipboardMembers } from './clipboard.ts'
@@ -54,9 +56,11 @@ export const bridgeMembers = {
   ...boardPlanMembers,
   ...brandBoardMembers,
   ...brandBuildMembers,
+  ...brandInspirationMembers,
   ...brandPacksMembers,
   ...brandPatternsMembers,
   ...brandRecordsMembers,
+  ...brandRefinementMembers,
   ...brandsMembers,
   ...charactersMembers,
   ...clipboardMembers,

@@ -71,6 +71,27 @@ export function contrastRatio(a: string, b: string): number {
   return ((light ?? 0) + 0.05) / ((dark ?? 0) + 0.05)
 }
 
+/** How different two colours look: 0 is the same, 1 black and white. Below 0.02 nobody tells them apart. */
+export function visibleDifference(a: string, b: string): number {
+  const [one, other] = [hexToRgb(a), hexToRgb(b)]
+  if (!one || !other) return 0
+  const [left, right] = [oklab(one), oklab(other)]
+  return Math.hypot(left[0] - right[0], left[1] - right[1], left[2] - right[2])
+}
+
+/** A space in which equal distances look equal. */
+function oklab({ r, g, b }: Rgb): [lightness: number, a: number, b: number] {
+  const [red, green, blue] = [linearChannel(r), linearChannel(g), linearChannel(b)]
+  const long = Math.cbrt(0.412221 * red + 0.536333 * green + 0.051446 * blue)
+  const middle = Math.cbrt(0.211903 * red + 0.6807 * green + 0.107397 * blue)
+  const short = Math.cbrt(0.088302 * red + 0.281719 * green + 0.629979 * blue)
+  return [
+    0.210454 * long + 0.793618 * middle - 0.004072 * short,
+    1.977998 * long - 2.428592 * middle + 0.450594 * short,
+    0.025904 * long + 0.782772 * middle - 0.808676 * short,
+  ]
+}
+
 /** `top` at the given opacity over `under`. Without both colours `top` comes back as it was given. */
 export function blendHex(top: string, alpha: number, under: string): string {
   const [above, below] = [hexToRgb(top), hexToRgb(under)]

@@ -1,21 +1,29 @@
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { optionalBridge } from '../bridge.ts'
 
-// What the first run leaves behind is kept twice, in the page's storage and in the studio's settings: whoever
-// loses one of them is not led through it all again. Neither copy may stop the interface from working.
+// What the first run leaves behind, and how the window was left, is kept twice, in the page's storage and in the
+// studio's settings: whoever loses one of them finds the other. Neither copy may stop the interface from working.
 
 export function readStored(key: string): Record<string, unknown> {
-  try {
-    const stored = parseJsonOrNull(localStorage.getItem(key))
-    return isRecord(stored) ? stored : {}
-  } catch {
-    return {}
-  }
+  const stored = parseJsonOrNull(readStoredText(key))
+  return isRecord(stored) ? stored : {}
 }
 
 export function store(key: string, value: object): void {
+  storeText(key, JSON.stringify(value))
+}
+
+export function readStoredText(key: string): string | null {
   try {
-    localStorage.setItem(key, JSON.stringify(value))
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+export function storeText(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text)
   } catch {
     // Full or forbidden storage.
   }

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { optionalBridge } from '../bridge.ts'
+import { readSetting, readStoredText, storeText, writeSetting } from './kept-twice.ts'
 
 const STORAGE_KEY = 'corvane-sidebar-collapsed'
 const SETTING_KEY = 'sidebar.collapsed'
@@ -25,42 +25,24 @@ export function useSidebarCollapsed() {
 
 function setCollapsed(value: boolean): void {
   changedByUser = true
-  collapsed.value = value
-  writeLocally(value)
-  writeSetting(value)
+  keepLocally(value)
+  void writeSetting(SETTING_KEY, asText(value))
 }
 
 /** The page's own copy is there for the first paint; the setting, which also survives the browser, wins. */
 async function restore(): Promise<void> {
-  collapsed.value = readLocally()
-  try {
-    const answer = await optionalBridge.getAppSetting?.(SETTING_KEY)
-    if (!answer?.ok || changedByUser) return
-    if (answer.value === null) return writeSetting(collapsed.value)
-    collapsed.value = answer.value === '1'
-    writeLocally(collapsed.value)
-  } catch {
-    // The page's own copy serves as well.
-  }
+  collapsed.value = readStoredText(STORAGE_KEY) === '1'
+  const setting = await readSetting(SETTING_KEY)
+  if (changedByUser) return
+  if (setting === null) void writeSetting(SETTING_KEY, asText(collapsed.value))
+  else keepLocally(setting === '1')
 }
 
-function readLocally(): boolean {
-  try {
-    return localStorage.getItem(STORAGE_KEY) === '1'
-  } catch {
-    return false
-  }
+function keepLocally(value: boolean): void {
+  collapsed.value = value
+  storeText(STORAGE_KEY, asText(value))
 }
 
-function writeLocally(value: boolean): void {
-  try {
-    if (value) localStorage.setItem(STORAGE_KEY, '1')
-    else localStorage.removeItem(STORAGE_KEY)
-  } catch {
-    // Full or forbidden storage: the setting holds the value too.
-  }
-}
-
-function writeSetting(value: boolean): void {
-  optionalBridge.setAppSetting?.(SETTING_KEY, value ? '1' : '0').catch(() => {})
+function asText(value: boolean): string {
+  return value ? '1' : '0'
 }

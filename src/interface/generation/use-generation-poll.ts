@@ -1,4 +1,5 @@
-import { onScopeDispose } from 'vue'
+import { until } from '@vueuse/core'
+import { onScopeDispose, ref } from 'vue'
 import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR } from '#shared/generation/generation-rules.ts'
 import { bridge } from '../bridge.ts'
@@ -73,32 +74,21 @@ interface SettlingAlarm {
 }
 
 function listenForSettling(id: string, signal: AbortSignal): SettlingAlarm {
-  let settled = false
-  let wake = () => {}
+  const settled = ref(false)
+  const wake = () => (settled.value = true)
   const stopListening = bridge.onGenerationSettled((event) => {
-    if (event.id !== id) return
-    settled = true
-    wake()
+    if (event.id === id) wake()
   })
-  const wakeCanceled = () => wake()
-  signal.addEventListener('abort', wakeCanceled)
+  signal.addEventListener('abort', wake)
 
   return {
     async wait(longestMs) {
-      if (!settled) {
-        await new Promise<void>((resolve) => {
-          const timer = setTimeout(resolve, longestMs)
-          wake = () => {
-            clearTimeout(timer)
-            resolve()
-          }
-        })
-      }
-      settled = false
+      await until(settled).toBe(true, { timeout: longestMs, flush: 'sync' })
+      settled.value = false
     },
     stop() {
       stopListening()
-      signal.removeEventListener('abort', wakeCanceled)
+      signal.removeEventListener('abort', wake)
     },
   }
 }

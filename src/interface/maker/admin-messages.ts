@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { AdminMessage } from '#bridge/admin-messages.ts'
+import { readSetting, readStoredText, storeText, writeSetting } from '#interface/base/kept-twice.ts'
 import { optionalBridge } from '../bridge.ts'
 import { useAppVersion } from './app-versions.ts'
 
@@ -7,7 +8,7 @@ const STORAGE_KEY = 'vellumtide.messages.dismissedId.v1'
 const SETTING_KEY = 'messages.dismissedId'
 
 const message = shallowRef<AdminMessage | null>(null)
-const dismissedId = ref(localStorage.getItem(STORAGE_KEY))
+const dismissedId = ref(readStoredText(STORAGE_KEY))
 const dismissedIdKnown = ref(false)
 let dismissedIdRead: Promise<void> | undefined
 
@@ -40,21 +41,16 @@ function dismiss(): void {
   if (!message.value) return
   const id = String(message.value.id)
   rememberDismissed(id)
-  optionalBridge.setAppSetting?.(SETTING_KEY, id).catch(() => {})
+  void writeSetting(SETTING_KEY, id)
 }
 
 async function readDismissedId(): Promise<void> {
-  try {
-    const answer = await optionalBridge.getAppSetting?.(SETTING_KEY)
-    if (answer?.ok && answer.value) rememberDismissed(answer.value)
-  } catch {
-    // The page's own copy serves as well.
-  } finally {
-    dismissedIdKnown.value = true
-  }
+  const id = await readSetting(SETTING_KEY)
+  if (id) rememberDismissed(id)
+  dismissedIdKnown.value = true
 }
 
 function rememberDismissed(id: string): void {
   dismissedId.value = id
-  localStorage.setItem(STORAGE_KEY, id)
+  storeText(STORAGE_KEY, id)
 }

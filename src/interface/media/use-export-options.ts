@@ -1,4 +1,5 @@
-import { computed, ref, watch } from 'vue'
+import { useLocalStorage } from '@vueuse/core'
+import { computed } from 'vue'
 import type { ExportFormat, ExportQuality } from '#bridge/media.ts'
 
 export const EXPORT_FORMATS = [
@@ -18,22 +19,24 @@ export interface ExportOptions {
   quality: ExportQuality
 }
 
-const FORMAT_KEY = 'ostrivel:image-export-format'
-const QUALITY_KEY = 'ostrivel:image-export-quality'
+const storedFormat = useLocalStorage<string>('ostrivel:image-export-format', 'webp', { flush: 'sync' })
+const storedQuality = useLocalStorage<number>('ostrivel:image-export-quality', 100, { flush: 'sync' })
 
-const format = ref<ExportFormat>(storedChoice(FORMAT_KEY, EXPORT_FORMATS) ?? 'webp')
-const quality = ref<ExportQuality>(storedChoice(QUALITY_KEY, EXPORT_QUALITIES) ?? 100)
+const format = computed<ExportFormat>({
+  get: () => choiceOf(EXPORT_FORMATS, storedFormat.value) ?? 'webp',
+  set: (value) => (storedFormat.value = value),
+})
+const quality = computed<ExportQuality>({
+  get: () => choiceOf(EXPORT_QUALITIES, storedQuality.value) ?? 100,
+  set: (value) => (storedQuality.value = value),
+})
 const exportOptions = computed<ExportOptions>(() => ({ format: format.value, quality: quality.value }))
-
-watch(format, (value) => localStorage.setItem(FORMAT_KEY, value), { flush: 'sync' })
-watch(quality, (value) => localStorage.setItem(QUALITY_KEY, String(value)), { flush: 'sync' })
 
 /** How images leave the studio: one choice for all screens, kept over restarts. */
 export function useExportOptions() {
   return { format, quality, exportOptions }
 }
 
-function storedChoice<Value extends string | number>(key: string, choices: readonly { value: Value }[]) {
-  const stored = localStorage.getItem(key)
-  return choices.find((choice) => String(choice.value) === stored)?.value
+function choiceOf<Value extends string | number>(choices: readonly { value: Value }[], stored: unknown) {
+  return choices.find(({ value }) => value === stored)?.value
 }

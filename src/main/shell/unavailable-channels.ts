@@ -1,4 +1,6 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
+import { brandInspirationMembers } from '#bridge/brand-inspiration.ts'
+import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
@@ -36,6 +38,8 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
+  brandInspirationMembers,
+  brandRefinementMembers,
   brandsMembers,
   brandbookMembers,
   postPacksMembers,

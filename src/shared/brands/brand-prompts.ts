@@ -60,7 +60,9 @@ export function illustrationSystemText(system: IllustrationSystem | null): strin
     `space: ${system.spatialLogic}`,
     `recurring assets: ${system.recurringAssets}`,
     `photo relationship: ${system.photoRelationship}`,
-  ].join('; ')
+  ]
+    .map(withoutStop)
+    .join('; ')
 }
 
 /** What the business is about, made up from the brief when nothing was written yet. */
@@ -92,24 +94,35 @@ export function buildBrandFacts(brand: Brand): string {
   const drawn = brandMedium(brand).mode !== 'photographic'
   const illustration = drawn ? illustrationSystemText(brand.illustrationSystem) : ''
   return [
-    heading && `Brand: ${heading}.`,
+    heading && `Brand: ${withStop(heading)}`,
     brand.companyDescription && `Current brief (authoritative): ${brand.companyDescription}`,
     brand.brandContext && `Business context (derived; current brief wins): ${brand.brandContext}`,
     brand.creativePlatform && `Saved creative platform: ${JSON.stringify(brand.creativePlatform)}`,
-    brand.targetAudience && `Audience: ${brand.targetAudience}; age ${ageRangeText(brand.ageRange)}.`,
+    brand.targetAudience &&
+      `Audience: ${withoutStop(brand.targetAudience)}; age ${ageRangeText(brand.ageRange)}.`,
     archetype &&
       `Personality: ${archetype.name} archetype — ${archetype.tagline}. Traits: ${archetype.traits}.`,
     words && `Overall feel: ${words}.`,
     palette && `Color palette (exact hex): ${palette}.`,
     typography && `Typography feel: ${typography}.`,
-    `Imagery medium: ${imageryText(brand)}.`,
-    illustration && `Illustration system: ${illustration}.`,
-    brand.description && `Mood: ${brand.description}.`,
-    brand.logoSummary && `Logo concept: ${brand.logoSummary}.`,
-    brand.avoidList && `Avoid: ${brand.avoidList}.`,
+    `Imagery medium: ${withStop(imageryText(brand))}`,
+    illustration && `Illustration system: ${withStop(illustration)}`,
+    brand.description && `Mood: ${withStop(brand.description)}`,
+    brand.logoSummary && `Logo concept: ${withStop(brand.logoSummary)}`,
+    brand.avoidList && `Avoid: ${withStop(brand.avoidList)}`,
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+/** Users and models mostly end their own sentences. */
+function withStop(text: string): string {
+  return /[.!?…]["”»)]*\s*$/.test(text) ? text : `${text}.`
+}
+
+/** For a text that goes on behind it. */
+function withoutStop(text: string): string {
+  return text.replace(/\.\s*$/, '')
 }
 
 export function typographySpec(brand: Brand): string {

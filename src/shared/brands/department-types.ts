@@ -212,7 +212,7 @@ const PICTURE_IDEAS: Readonly<Record<Exclude<DepartmentCode, 'Q'>, Readonly<Reco
     'ingredients-still-life':
       'What the product is made of gathered round it like a painted still life, dark ground, window light from the left.',
     'product-texture-macro':
-      "The product's own substance in macro, the peak of a cream, a weave or a brushed edge, with label and outline out of frame.",
+      'So close to the product that its own substance fills half the frame, the peak of a cream, a weave or a brushed edge, while enough of shape and label stays in view to know it by.',
     'deconstructed-set':
       'The product taken apart, its components laid out in the order of assembly, each with a small shadow of its own.',
     'wet-dew-macro':
@@ -260,7 +260,7 @@ const PICTURE_IDEAS: Readonly<Record<Exclude<DepartmentCode, 'Q'>, Readonly<Reco
     'in-bag-in-pocket':
       'The product half out of an open bag or pocket among the other things of a day, glimpsed from above in passing.',
     'product-in-world':
-      'The product small in a wide view of the place where it does its work, found by the eye through its colour alone.',
+      'A wide view of the place where the product does its work, with the product in the foreground, large enough to read its shape and label.',
     'branded-service-moment':
       "The service under way on site, the worker's movement slightly blurred, the mark on tool, case or vehicle sharp.",
     'threshold-parcel-arrives':

@@ -51,7 +51,7 @@ beforeEach(() => {
 
 test('a generation is read the moment it settles, and delivered once', async () => {
   const delivered: string[] = []
-  const { poll } = useGenerationPoll({ intervalMs: 60_000 })
+  const { poll } = useGenerationPoll({ intervalMs: 2000 })
   answers = [image('processing'), image('completed')]
   const polling = poll('a', seed, ({ status }) => delivered.push(status))
   settle('another')

@@ -11,10 +11,12 @@ import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared
 import type { Brand } from '#shared/brands/brands.ts'
 import { fallbackProposals, sanitizePatternRound } from '#shared/brands/patterns/pattern-proposals.ts'
 import {
+  patternPaletteScale,
   sanitizeEditedRecipe,
   sanitizePatternLogo,
   sanitizePatternRecipe,
 } from '#shared/brands/patterns/pattern-recipes.ts'
+import { visibleDifference } from '#shared/colors.ts'
 
 test('logo variants keep drawable files once, with short labels', () => {
   const variants = sanitizeBrandLogoVariants({
@@ -116,6 +118,39 @@ test('the built-in patterns show on a black and white brand too', () => {
   )
 })
 
+test('an ink that nobody could tell from its ground moves on to the next tone that shows', () => {
+  const colors = [
+    { hex: '#f3ebdd', name: 'Linen', role: 'dominant' as const },
+    { hex: '#000000', name: 'Black', role: 'secondary' as const },
+    { hex: '#33475b', name: 'Slate', role: 'accent' as const },
+  ]
+  const [linen, black, slate] = patternPaletteScale(colors).map(({ stops }) =>
+    Object.fromEntries(stops.map(({ step, hex }) => [step, hex])),
+  )
+  const cases: [
+    background: string | undefined,
+    inks: (string | undefined)[],
+    seen: (string | undefined)[],
+  ][] = [
+    [linen?.[100], [linen?.[200]], [linen?.[400]]],
+    [linen?.[100], [linen?.[200], slate?.[500]], [linen?.[400], slate?.[500]]],
+    [black?.[700], [linen?.[100]], [linen?.[100]]],
+    [slate?.[700], [slate?.[600]], [slate?.[600]]],
+  ]
+  for (const [background, inks, seen] of cases) {
+    const answer = {
+      proposals: [{ name: '123456789'.repeat(7).slice(0, 59) + '🍞', recipe: { background, colors: inks } }],
+    }
+    const [proposal] = sanitizePatternRound(answer, colors, false, 7, 'en').proposals
+    assert.deepEqual(proposal?.recipe.colors, seen)
+    assert.equal(proposal?.name.length, 59, 'no half emoji')
+  }
+  const pale = fallbackProposals(colors.slice(0, 1), 'en', 7)
+  for (const { recipe } of pale) {
+    for (const ink of recipe.colors) assert.ok(visibleDifference(ink, recipe.background) > 0.03)
+  }
+})
+
 const brand = {
   name: 'Salt',
   industry: 'Bakery',
@@ -155,6 +190,18 @@ test('a brand describes itself to models in labelled lines', () => {
       'Mood: Morning light.',
     ].join('\n'),
   )
+})
+
+test('a text that ends its own sentence gets no second full stop', () => {
+  const facts = buildBrandFacts({
+    ...brand,
+    targetAudience: 'Neighbours.',
+    description: 'Morning light.',
+    logoSummary: 'Who is there?',
+    avoidList: 'wheat ears',
+  })
+  assert.match(facts, /^Audience: Neighbours; age/m)
+  assert.match(facts, /\nMood: Morning light\.\nLogo concept: Who is there\?\nAvoid: wheat ears\.$/)
 })
 
 test('the style essence replaces the stored direction and leaves room for what is there', () => {

@@ -98,7 +98,7 @@ async function send(
   try {
     data = await execute(apiKey)
   } catch (thrown) {
-    const error = failureText(thrown)
+    const error = thrownMessage(thrown)
     const answer = thrown instanceof OpenRouterRequestError ? thrown : null
     const category = classifyOpenRouterError({ message: error, ...(answer && { status: answer.status }) })
     if (answer?.usage.generationId) recordUsage(ids.logRowId, answer.usage)
@@ -158,7 +158,7 @@ export async function checkImageDestination(): Promise<SendCheck> {
 }
 
 /** Network failures say only "fetch failed"; what happened stands in their cause. */
-export function failureText(error: unknown): string {
+export function thrownMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   const { message, cause } = error
   const facts = typeof cause === 'object' && cause !== null ? cause : {}

@@ -1,4 +1,6 @@
-import type { BrandColor } from '../brand-colors.ts'
+import { visibleDifference } from '#shared/colors.ts'
+import { isRecord, oneOf, textOrEmpty, textStart } from '#shared/records.ts'
+import { type BrandColor, colorScale, type ColorScaleStep } from '../brand-colors.ts'
 import {
   PATTERN_USES,
   patternAllowedHexes,
@@ -8,7 +10,6 @@ import {
   type PatternUse,
   sanitizePatternRecipe,
 } from './pattern-recipes.ts'
-import { isRecord, oneOf } from '#shared/records.ts'
 
 export const PATTERN_VERDICTS = ['yes', 'maybe', 'no'] as const
 export const PATTERN_PROPOSAL_COUNT = 3
@@ -66,7 +67,7 @@ export function sanitizePatternRound(
       name: text(entry['name'], 60) || `#${index + 1}`,
       why: text(entry['why'], 240),
       use: oneOf(entry['use'], PATTERN_USES, 'print'),
-      recipe,
+      recipe: withVisibleInks(recipe, palette),
     })
   }
   for (const proposal of fallbackProposals(palette, language, seed + STARTER_SEED_STEP)) offer(proposal)
@@ -77,6 +78,32 @@ export function sanitizePatternRound(
   }
 }
 
+/** From here on an ink stands out from its ground, also in the photograph of a printed thing. */
+const VISIBLE_INK = 0.035
+
+/** A sheet on which nothing can be seen would be paid for as a pattern. */
+function withVisibleInks(recipe: PatternRecipe, palette: readonly BrandColor[]): PatternRecipe {
+  const { background } = recipe
+  const colors = recipe.colors.map((ink) => {
+    const scale = palette
+      .map(({ hex }) => colorScale(hex))
+      .find((stops) => stops.some(({ hex }) => hex === ink))
+    const step = scale?.find(({ hex }) => hex === ink)?.step
+    return (scale && step && nearestTone(scale, step, background)) || ink
+  })
+  return { ...recipe, colors: [...new Set(colors)] }
+}
+
+/**
+ * The tone of the wanted step, or the next one that can be seen on the ground: black has no shades, white no tints, and
+ * pale colours have hardly any.
+ */
+function nearestTone(scale: readonly ColorScaleStep[], wanted: number, ground?: string): string | undefined {
+  return scale
+    .filter(({ hex }) => !ground || visibleDifference(hex, ground) >= VISIBLE_INK)
+    .toSorted((a, b) => Math.abs(a.step - wanted) - Math.abs(b.step - wanted))[0]?.hex
+}
+
 /** Three quiet patterns that suit every brand with a colour. */
 export function fallbackProposals(
   palette: readonly BrandColor[],
@@ -85,11 +112,8 @@ export function fallbackProposals(
 ): PatternProposal[] {
   const [main, second = main] = patternPaletteScale(palette)
   if (!main || !second) return []
-  // Black has no shades and white no tints: an ink that would vanish in its ground takes the next step that shows.
   const tone = ({ stops }: PatternPaletteColor, wanted: number, ground?: string) =>
-    stops
-      .filter(({ hex }) => hex !== ground)
-      .toSorted((a, b) => Math.abs(a.step - wanted) - Math.abs(b.step - wanted))[0]?.hex ?? main.hex
+    nearestTone(stops, wanted, ground) ?? main.hex
   const [dark, light, quiet] = [tone(main, 600), tone(main, 100), tone(second, 100)]
   const polish = language === 'pl'
   return [
@@ -177,5 +201,5 @@ function sameApartFromSeed(a: PatternRecipe, b: PatternRecipe): boolean {
 }
 
 function text(value: unknown, max: number): string {
-  return typeof value === 'string' ? value.trim().slice(0, max) : ''
+  return textStart(textOrEmpty(value).trim(), max)
 }
