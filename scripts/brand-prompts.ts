@@ -3,9 +3,11 @@ import { createBrand, requireBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import type { ReceivedRequest } from '#stand-ins/stand-in.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { drawAnswer } from '#stand-ins/pictures.ts'
 import { openBridge } from '../tests/support/bridge.ts'
 import { migrateBrandStores } from '../tests/support/brands.ts'
 import { readChatRequest } from '../tests/support/chat-requests.ts'
@@ -24,6 +26,8 @@ gone. There are five loaves, and each is named after a tram line that once ended
 bread for half the price, and a story with it. On Saturdays people bring their own dough and bake it in the last heat of
 the oven. The bakery delivers by cargo bicycle to a dozen cafés nearby, in boxes that come back.`,
 }
+
+const WISH = 'Our loaf on the counter of a café, early in the morning'
 
 // Builds a brand against the stand-ins and prints every prompt that the models get, in order:
 // node scripts/brand-prompts.ts [ILLUSTRATION-LEVEL] > prompts.txt
@@ -45,12 +49,17 @@ async function printPrompts(illustrationLevel: number): Promise<void> {
 
 async function buildBrand(illustrationLevel: number): Promise<void> {
   const { bridge } = openBridge()
-  const { id } = createBrand({ ...BRIEF, illustrationLevel })
+  const referenceFileNames = await addPhotos('wall', 'stool', 'linen')
+  const productFileNames = await addPhotos('loaf')
+  const { id } = createBrand({ ...BRIEF, illustrationLevel, referenceFileNames, productFileNames })
   setBrandPatternMode(id, 'suggest')
   const rest = async () => {
     await until(() => !isBrandGenerationActive(id))
     return requireBrand(id)
   }
+  await bridge.analyseBrandInspiration({ id, locale: 'en' })
+  await until(() => requireBrand(id).inspiration?.status === 'review')
+  await bridge.acceptBrandInspiration({ id, text: requireBrand(id).inspiration?.text ?? '' })
   await bridge.generateBrand(id)
   await rest()
   await bridge.acceptBrandPalette(id)
@@ -63,6 +72,17 @@ async function buildBrand(illustrationLevel: number): Promise<void> {
     patterns.slice(0, 2).map((pattern) => pattern.id),
   )
   await rest()
+  await bridge.generateMoreBrand(id, WISH)
+  await rest()
+}
+
+async function addPhotos(...names: string[]): Promise<string[]> {
+  const files = names.map(async (name) => {
+    const { b64_json: picture } = await drawAnswer({ model: 'camera', prompt: name, output_format: 'jpeg' })
+    const file = await writeGeneratedMediaFile(`${name}.jpg`, Buffer.from(picture, 'base64'))
+    return file.ok ? file.fileName : []
+  })
+  return (await Promise.all(files)).flat()
 }
 
 /** What a model reads: the rules and the brief of a chat, the prompt of a picture, the facts of a decision. */

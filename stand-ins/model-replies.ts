@@ -1,11 +1,15 @@
 import { replyAsArtDirector, replyAsDesk } from './board-replies.ts'
 import { replyAsBrandStrategist } from './brand-replies.ts'
+import { replyAsInspirationReader } from './inspiration-replies.ts'
 import { replyAsLogoDesigner } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 export interface ChatRequest {
   model: string
-  messages: { role: string; content: string | { type: string; text?: string }[] }[]
+  messages: {
+    role: string
+    content: string | { type: string; text?: string; image_url?: { url: string } }[]
+  }[]
   response_format?: { type: string; json_schema?: { schema?: JsonSchema } }
   plugins?: unknown[]
 }
@@ -26,7 +30,10 @@ interface JsonSchema {
 }
 
 /** What a task's reply looks like where a general one wouldn't do: the first entry that fits the system text. */
-export const TASK_REPLIES: { system: RegExp; reply: (user: string, system: string) => string }[] = [
+export const TASK_REPLIES: {
+  system: RegExp
+  reply: (user: string, system: string, images: readonly string[]) => string
+}[] = [
   {
     system: /image-generation request before it goes to the image model/,
     reply: () =>
@@ -124,6 +131,10 @@ export const TASK_REPLIES: { system: RegExp; reply: (user: string, system: strin
     system: /^You are the art director of a brand studio and define one reusable creative platform/,
     reply: replyAsArtDirector,
   },
+  {
+    system: /^You are a senior art director\. The attached images/,
+    reply: replyAsInspirationReader,
+  },
   { system: /^You are the .+ desk of a brand studio\./, reply: replyAsDesk },
   {
     system: /^You are a brand strategist and color theorist/,
@@ -135,7 +146,7 @@ export function replyToChat(request: ChatRequest): string {
   const system = textOf(request, 'system')
   const user = textOf(request, 'user')
   const task = TASK_REPLIES.find((entry) => entry.system.test(system))
-  if (task) return task.reply(user, system)
+  if (task) return task.reply(user, system, imagesOf(request))
   const schema = request.response_format?.json_schema?.schema
   const chance = seeded(user)
   if (schema) return JSON.stringify(valueFor(schema, 'answer', chance))
@@ -152,6 +163,12 @@ function textOf(request: ChatRequest, role: string): string {
       typeof content === 'string' ? content : content.map((part) => part.text ?? '').join('\n'),
     )
     .join('\n')
+}
+
+function imagesOf({ messages }: ChatRequest): string[] {
+  return messages.flatMap(({ content }) =>
+    typeof content === 'string' ? [] : content.flatMap((part) => part.image_url?.url ?? []),
+  )
 }
 
 /** A value that the schema allows and that reads like an answer. */

@@ -1,6 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { drawMark } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
+import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
 
 /** The members of an images request that the drawing follows. */
 export interface PictureRequest {
@@ -61,6 +62,9 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
   if (keyed) return sharp(svg(size, `${fill(size, keyed)}${subject}`))
   const references = (request.input_references ?? []).map(({ image_url: { url } }) => url)
+  if (asksForStyleSheet(request.prompt)) {
+    return sharp(await drawStyleSheet(request.prompt, references.map(bytesOf), size.width))
+  }
   const [reference] = references
   if (/^INPUT REFERENCE 1 /m.test(request.prompt)) return putIntoScene(references, size, chance)
   if (reference) return repaint(reference, size, chance)

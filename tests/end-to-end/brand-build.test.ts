@@ -3,10 +3,9 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import type { brandBuildMembers } from '#bridge/brand-build.ts'
-import type { BrandAnswer, BrandBrief } from '#bridge/brands.ts'
-import { BUSY_STATUSES, type Brand, type LogoCandidate } from '#shared/brands/brands.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { until } from '../support/until.ts'
+import { act, atStage, createBrand } from './support/brand-requests.ts'
 import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -26,26 +25,26 @@ test('the installed studio builds a brand from its brief to a finished board', a
     const saved = await window.appBridge.saveReferenceFile('jar.png', bytes)
     return saved.ok ? saved.fileName : saved.error
   }, jar.toString('base64'))
-  const id = await createBrand({ productFileNames: [product], patternMode: 'suggest' })
+  const id = await createBrand(studio.page, { productFileNames: [product], patternMode: 'suggest' })
 
-  await act('generateBrand', id)
-  await atStage(id, 'palette_review')
-  await act('rerollBrandPalette', id)
-  const { buildState: palettes } = await atStage(id, 'palette_review')
+  await act(studio.page, 'generateBrand', id)
+  await atStage(studio.page, id, 'palette_review')
+  await act(studio.page, 'rerollBrandPalette', id)
+  const { buildState: palettes } = await atStage(studio.page, id, 'palette_review')
   assert.equal(palettes?.paletteProposals.length, 2)
 
-  await act('acceptBrandPalette', id)
-  const { buildState: drawn } = await atStage(id, 'logo_review')
+  await act(studio.page, 'acceptBrandPalette', id)
+  const { buildState: drawn } = await atStage(studio.page, id, 'logo_review')
   const [logo, ...otherLogos] = drawn?.logoCandidates ?? []
   assert.equal(otherLogos.length, 2)
   for (const candidate of [logo, ...otherLogos]) assertPreparedLogo(candidate)
-  await act('selectBrandLogoCandidate', { id, candidateId: logo?.id })
-  await act('acceptBrandLogo', id)
+  await act(studio.page, 'selectBrandLogoCandidate', { id, candidateId: logo?.id })
+  await act(studio.page, 'acceptBrandLogo', id)
 
-  const { patterns } = await atStage(id, 'patterns_review')
+  const { patterns } = await atStage(studio.page, id, 'patterns_review')
   const kept = patterns.slice(0, 2).map((pattern) => pattern.id)
-  await act('acceptBrandPatterns', id, kept)
-  const brand = await atStage(id, 'complete')
+  await act(studio.page, 'acceptBrandPatterns', id, kept)
+  const brand = await atStage(studio.page, id, 'complete')
 
   assert.deepEqual([brand.status, brand.logoSvgFileName], ['done', logo?.svgFileName])
   assert.deepEqual([brand.boardPlan?.source, brand.boardPlan?.slots.length], ['tobrin', 12])
@@ -63,62 +62,27 @@ test('the installed studio builds a brand from its brief to a finished board', a
 test('a board that a crash has cut short is drawn by a retry after the next start', async () => {
   const known = await studio.page.evaluate(() => window.appBridge.listBrands())
   const [{ logoFileName, logoSvgFileName }] = known.ok ? (known.brands as [Brand]) : assert.fail(known.error)
-  const id = await createBrand({ logoFileName, logoSvgFileName })
-  await act('generateBrand', id)
-  await atStage(id, 'palette_review')
+  const id = await createBrand(studio.page, { logoFileName, logoSvgFileName })
+  await act(studio.page, 'generateBrand', id)
+  await atStage(studio.page, id, 'palette_review')
   const finish = services.openRouter.hold(IMAGES)
   const drawn = services.openRouter.requestsTo(IMAGES).length
-  await act('acceptBrandPalette', id)
+  await act(studio.page, 'acceptBrandPalette', id)
   await until(() => services.openRouter.requestsTo(IMAGES).length > drawn)
   studio.process.kill('SIGKILL')
   await studio.ended
   finish()
 
   studio = await open({ program })
-  const { buildState } = await atStage(id, 'error')
+  const { buildState } = await atStage(studio.page, id, 'error')
   assert.equal(buildState?.error, 'Generation was interrupted when the app closed.')
-  await act('retryBrandGeneration', id)
-  const { moodImages } = await atStage(id, 'complete')
+  await act(studio.page, 'retryBrandGeneration', id)
+  const { moodImages } = await atStage(studio.page, id, 'complete')
   assert.deepEqual(
     moodImages?.map((image) => image.status),
     Array(12).fill('completed'),
   )
 })
-
-async function createBrand(brief: Partial<BrandBrief>): Promise<string> {
-  const created = await studio.page.evaluate((given) => window.appBridge.createBrand(given), {
-    name: 'Salt & Rye',
-    companyDescription: 'A bakery by the sea that sells bread in jars. '.repeat(12),
-    ...brief,
-  })
-  return created.ok ? created.brand.id : assert.fail(created.error)
-}
-
-/** What a page asks of the build. */
-async function act(action: keyof typeof brandBuildMembers, ...sent: unknown[]): Promise<void> {
-  const answer = await studio.page.evaluate(
-    ([name, given]) => (window.appBridge[name] as (...args: unknown[]) => Promise<BrandAnswer>)(...given),
-    [action, sent] as const,
-  )
-  assert.ok(answer.ok, `${action}: ${JSON.stringify(answer)}`)
-}
-
-/** The brand once the build waits there, or has ended there. */
-async function atStage(id: string, stage: string): Promise<Brand> {
-  let brand: Brand | undefined
-  await until(async () => {
-    const answer = await studio.page.evaluate((wanted) => window.appBridge.getBrand(wanted), id)
-    brand = answer.ok ? answer.brand : assert.fail(answer.error)
-    return !BUSY_STATUSES.includes(brand.status)
-  })
-  assert.ok(brand)
-  assert.equal(
-    brand.buildState?.stage,
-    stage,
-    brand.generationError ?? brand.buildState?.error ?? 'another stage',
-  )
-  return brand
-}
 
 /** One black shape without the white ground and parts that it was drawn with, and a picture of it beside it. */
 function assertPreparedLogo(logo: LogoCandidate | undefined): void {

@@ -1,7 +1,7 @@
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { action, paidAction } from './brand-actions.ts'
 import { answerBrand, brandActionString, readBrandId } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
 import { generateBrandLogoCandidate } from './guided-build/extra-logo.ts'
@@ -53,27 +53,4 @@ export function registerBrandBuildIpc(handle: Handle): void {
       ),
     ),
   })
-}
-
-interface ActionRequest {
-  id: string
-  /** A text of the request, without blanks around it. */
-  text: (key: string) => string
-  sent: Record<string, unknown>
-}
-
-type Action = (request: ActionRequest) => Brand | null
-
-function action(act: Action, check: () => Promise<void> | void = () => {}) {
-  return (payload: unknown) =>
-    answerBrand('Guided brand action failed.', async () => {
-      await check()
-      const sent = isRecord(payload) ? payload : {}
-      const text = (key: string) => brandActionString(sent, key)
-      return act({ id: text('id'), text, sent })
-    })
-}
-
-function paidAction(act: Action) {
-  return action(act, assertBrandBalance)
 }

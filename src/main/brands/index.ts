@@ -46,6 +46,12 @@ export * from './brand-store.ts'
 export * from './brand-writers.ts'
 export * from './generation/index.ts'
 export * from './guided-build/index.ts'
+export {
+  inspirationSystemPrompt as analysisSystemPrompt2,
+  mashupPrompt,
+} from './inspiration/inspiration-prompts.ts'
+export * from './inspiration/inspiration-mashup.ts'
+export { readSheet as parseSheet, startInspirationAnalysis } from './inspiration/inspiration-reading.ts'
 export * from './interrupted-work.ts'
 export { migrateBrands } from './migrate-brands.ts'
 export * from './product-shots.ts'

@@ -1,5 +1,6 @@
 import type { Handle } from '#bridge/handlers.ts'
 import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
+import { registerBrandInspirationIpc } from '#main/brands/brand-inspiration-ipc.ts'
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandBuildIpc } from '#main/brands/brand-build-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
@@ -37,6 +38,7 @@ export function registerChannels(handle: Handle): void {
   registerBrandsIpc(handle)
   registerBrandBuildIpc(handle)
   registerBrandBoardIpc(handle)
+  registerBrandInspirationIpc(handle)
   registerBrandPatternsIpc(handle)
   registerBrandPacksIpc(handle)
   registerUnavailableChannels(handle)

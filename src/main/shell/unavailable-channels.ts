@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandInspirationMembers } from '#bridge/brand-inspiration.ts'
 import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
@@ -38,7 +37,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  brandInspirationMembers,
   brandRefinementMembers,
   brandsMembers,
   brandbookMembers,

@@ -194,11 +194,15 @@ export function sameInspirationSources(readFrom: readonly string[], shown: reado
   return readFrom.length === shown.length && readFrom.every((name, index) => name === shown[index])
 }
 
-export function acceptedInspiration({ inspiration, referenceFileNames }: Inspired): BrandInspiration | null {
-  const accepted =
-    inspiration?.status === 'accepted' &&
-    sameInspirationSources(inspiration.sourceFileNames, referenceFileNames)
-  return accepted ? inspiration : null
+/** The reading of the images that the brand shows now. */
+export function liveInspiration({ inspiration, referenceFileNames }: Inspired): BrandInspiration | null {
+  const isLive = inspiration && sameInspirationSources(inspiration.sourceFileNames, referenceFileNames)
+  return isLive ? inspiration : null
+}
+
+export function acceptedInspiration(brand: Inspired): BrandInspiration | null {
+  const inspiration = liveInspiration(brand)
+  return inspiration?.status === 'accepted' ? inspiration : null
 }
 
 export function inspirationNeedsReview(brand: Inspired): boolean {

@@ -54,6 +54,15 @@ export function referenceLimit(supported: SupportedParameters | null | undefined
   return isFiniteNumber(max) ? Math.max(0, Math.floor(max)) : Infinity
 }
 
+/** The models that draw from reference images and can answer with JPEG, in the order given. */
+export function referenceJpegModels(models: readonly AdminModel[]): AdminModel[] {
+  return models.filter(({ isEnabled, supportedParameters }) => {
+    const formats = parameterValues(supportedParameters, 'output_format')
+    const takesReferences = Boolean(supportedParameters?.['input_references'])
+    return isEnabled && takesReferences && (formats.length === 0 || formats.includes('jpeg'))
+  })
+}
+
 /** What a model draws in unless told otherwise. The catalogue writes 0 for a model without resolutions. */
 export function configuredResolution(model: Pick<AdminModel, 'resolution'> | null): string | null {
   const configured = trimmedText(model?.resolution)

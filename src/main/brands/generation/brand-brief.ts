@@ -121,7 +121,8 @@ function preferredColorsLine({ preferredColors }: Brand): string {
 export function inspirationPromptLines(brand: Pick<Brand, 'inspiration' | 'referenceFileNames'>): string[] {
   const inspiration = acceptedInspiration(brand)
   if (!inspiration) return []
-  const look = `INSPIRATION — the look that the user approved from their own reference images, in their words: "${inspiration.text}". It is the strongest signal on how this brand looks: it drives medium, finish, light, texture, form and composition, ahead of any generic reading of the sector. Colors are not part of it: the palette and the user's colors decide those.`
+  const { text } = inspiration
+  const look = `INSPIRATION — the look that the user approved from their own reference images, in their words: "${text}"${/[.!?…]$/.test(text) ? '' : '.'} It is the strongest signal on how this brand looks: it drives medium, finish, light, texture, form and composition, ahead of any generic reading of the sector. Only the imagery medium above outranks it: where the two differ, carry the look over into that medium. Colors are not part of it: the palette and the user's colors decide those.`
   const sheet =
     'One attached image is a 2x2 style sheet drawn from those references: a surface close-up, a light and form study, a sample subject and a framing study. Read it as style only. Never describe its sample subject; its colors are a mood hint at most.'
   return inspirationMashup(brand) ? [look, sheet] : [look]

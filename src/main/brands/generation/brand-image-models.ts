@@ -1,6 +1,6 @@
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
-import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
+import { type AdminModel, parameterValues, referenceJpegModels } from '#shared/maker/admin-models.ts'
 import type { BrandMedium } from '#shared/brands/brand-medium.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
@@ -33,7 +33,8 @@ export const FALLBACK_BRAND_IMAGE_MODELS: Readonly<ModelPool> = [
 /** The models that draw a brand's board, best first. There is always one. */
 export function brandImageModels(): Readonly<ModelPool> {
   const [best, ...others] = readCatalogue((models) => {
-    const usable = models.filter(canDrawBoards)
+    // Boards send references, such as the logo, and store JPEG.
+    const usable = referenceJpegModels(models)
     const named = readTierModelIds(BRAND_IMAGE_TIER).flatMap((id) =>
       usable.filter((model) => model.id === id),
     )
@@ -80,13 +81,6 @@ function readCatalogue(choose: (models: AdminModel[]) => AdminModel[]): BrandIma
     console.warn('[brand-generate] admin models unavailable:', error)
     return []
   }
-}
-
-/** Boards send references, such as the logo, and store JPEG. */
-function canDrawBoards({ isEnabled, supportedParameters }: AdminModel): boolean {
-  const formats = parameterValues(supportedParameters, 'output_format')
-  const takesReferences = Boolean(supportedParameters?.['input_references'])
-  return isEnabled && takesReferences && (formats.length === 0 || formats.includes('jpeg'))
 }
 
 function toBrandImageModel({ id, name, supportedParameters }: AdminModel): BrandImageModel {
@@ -170,6 +164,6 @@ export function resolveAspect(wanted: string, model: BrandImageModel): string {
   return aspects.find((aspect) => PREFERRED_ASPECTS.includes(aspect)) ?? aspects[0] ?? wanted
 }
 
-function canDraw({ aspects, declared }: BrandImageModel, aspect: string): boolean {
+export function canDraw({ aspects, declared }: BrandImageModel, aspect: string): boolean {
   return !declared || !aspects || aspects.includes(aspect)
 }

@@ -1,4 +1,5 @@
 import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
+import { failureOf } from '#main/media/failure.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 
@@ -29,4 +30,14 @@ export async function askConceptModel(
     ...options,
   })
   return content
+}
+
+/** Fails with the sentence that the user reads. */
+export function parseConceptAnswer(content: string): unknown {
+  try {
+    return JSON.parse(content)
+  } catch (error) {
+    // As a syntax error it would be reported as a mistake of the studio.
+    throw new Error(failureOf(error).error, { cause: error })
+  }
 }

@@ -1,4 +1,3 @@
-import { failureOf } from '#main/media/failure.ts'
 import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { normalizeFontsForImport } from '#shared/brands/brand-fields.ts'
 import type { FontSet } from '#shared/brands/brand-fonts.ts'
@@ -12,7 +11,7 @@ import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import type { GuidedIdentity } from '../brand-status.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
-import { askConceptModel } from './concept-call.ts'
+import { askConceptModel, parseConceptAnswer } from './concept-call.ts'
 import { buildIdentitySystemPrompt } from './identity-prompt.ts'
 
 const MIN_COLORS = 4
@@ -33,7 +32,7 @@ export async function generateIdentityFoundation(
     taskLabel: rejectedPalettes.length > 0 ? 'Brand palette reroll' : 'Brand identity',
     untitled: 'Brand identity',
   })
-  return readFoundation(parseAnswer(content), brand)
+  return readFoundation(parseConceptAnswer(content), brand)
 }
 
 function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): string {
@@ -42,15 +41,6 @@ function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): st
     (colors, index) => `${index + 1}. ${colors.map((color) => color.hex).join(', ')}`,
   )
   return `\n\nREJECTED PALETTES — do not repeat or closely imitate these combinations:\n${lines.join('\n')}`
-}
-
-function parseAnswer(content: string): unknown {
-  try {
-    return JSON.parse(content)
-  } catch (error) {
-    // As a syntax error it would be reported as a mistake of the studio.
-    throw new Error(failureOf(error).error, { cause: error })
-  }
 }
 
 function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {

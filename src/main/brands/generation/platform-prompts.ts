@@ -52,7 +52,7 @@ function illustrationBrief(note: string): string {
       "`recurringAssets`: a few drawn elements from the brand's own world that return from picture to picture.",
       '`photoRelationship`: the one way in which drawing and photograph meet.',
       'Take the principles of the references, never their motifs.',
-      'Add no stickers, grain, riso print, wobble or roughness unless the user asks for them.',
+      'Add no stickers, grain, riso print, wobble or roughness unless the user asks for them or the look of their inspiration has them.',
     ],
   )
   return note

@@ -1,6 +1,8 @@
 import { setBrandGuidedIdentityResult } from '../brand-status.ts'
+import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { generateIdentityFoundation } from '../generation/identity.ts'
+import { settleInspirationMashup } from '../inspiration/inspiration-mashup.ts'
 import { ensureBrandProductAnalyses } from '../product-shots.ts'
 import { afterFailedIdentity, withPaletteProposal } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
@@ -10,8 +12,12 @@ export function runGuidedIdentity(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the brand identity.',
     failed: afterFailedIdentity,
-    run: async ({ brand, state, live }) => {
+    run: async ({ state, live }) => {
       requireApiKey()
+      await settleInspirationMashup(id)
+      // The user may have stopped the build while the sheet was drawn.
+      const brand = live() && getBrand(id)
+      if (!brand) return
       // Only the board needs them: until then there is time.
       void ensureBrandProductAnalyses(id)
       const rejected = state.paletteProposals.map((proposal) => proposal.colors)

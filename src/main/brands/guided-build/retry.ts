@@ -4,6 +4,7 @@ import { getBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState, planRetry } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
 import { BUILD_STEP_WORK, launchBuildStep } from './launch-step.ts'
@@ -20,6 +21,7 @@ export function retryBrandGeneration(id: string): Brand | null {
   if (!canRetryBrandGeneration(brand)) throw new Error('There is no failed brand generation to retry.')
 
   const { step, onlyFailedImages } = planRetry(brand)
+  if (!onlyFailedImages) requireAcceptedInspiration(brand)
   const state = { ...(brand.buildState ?? freshGuidedState(brand.socialFreeUsed)), mode: 'guided' as const }
   // A board with failed pictures is a planned one: another failure shall not have all of it drawn anew.
   if (onlyFailedImages) state.moodboardPlanned = true

@@ -5,6 +5,7 @@ import { setBrandPatternSelection } from '../brand-patterns.ts'
 import { stopBrandBuild } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState } from './build-state.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
@@ -20,6 +21,7 @@ export function startBrandGeneration(id: string): Brand | null {
   if (!brand) return null
   const blockers = briefBlockers(brand)
   if (blockers.length > 0) throw new Error(blockers.map((blocker) => BLOCKER_TEXTS[blocker]).join(' '))
+  requireAcceptedInspiration(brand)
   assertNoBrandGeneration(id)
   // This build shall propose patterns of its own.
   if (brand.patternMode === 'suggest') setBrandPatternSelection(id, null)

@@ -1,0 +1,40 @@
+import {
+  type Brand,
+  type BrandInspiration,
+  inspirationNeedsReview,
+  liveInspiration,
+} from '#shared/brands/brands.ts'
+import { getBrand } from '../brand-store.ts'
+import { setBrandInspiration } from '../brand-writers.ts'
+import { withPresentReferences } from '../generation/brand-brief.ts'
+
+/** The key of its paid calls in the cost log. */
+export const INSPIRATION_TASK_KEY = 'brand_inspiration'
+
+/**
+ * Writes what a model has brought. The user may have changed the images or the text meanwhile: then it doesn't count
+ * any more, and the brand stays as it is.
+ */
+export function changeInspiration(
+  brandId: string,
+  stillCounts: (current: BrandInspiration) => boolean,
+  changes: Partial<BrandInspiration>,
+): void {
+  const brand = getBrand(brandId)
+  const current = brand && liveInspiration(brand)
+  if (!current || !stillCounts(current)) return
+  setBrandInspiration(brandId, { ...current, ...changes, updatedAt: Date.now() })
+}
+
+/** Nothing is built on a style that the user hasn't seen. */
+export function requireAcceptedInspiration(brand: Brand): void {
+  if (!inspirationNeedsReview(brand)) return
+  throw new Error('Accept the style of the inspiration images first: the app shows it on the Brief step.')
+}
+
+/** The images that can still be sent: some may have left the library since. */
+export async function presentInspirationImages(brand: Brand): Promise<string[]> {
+  const { referenceFileNames } = await withPresentReferences(brand)
+  if (referenceFileNames.length > 0) return referenceFileNames
+  throw new Error('The inspiration images are no longer in the library.')
+}

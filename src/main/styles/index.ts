@@ -1,0 +1,5 @@
+export { referenceJpegModels } from '#shared/maker/admin-models.ts'
+export * from '#shared/styles/analysis-texts.ts'
+export * from '#shared/styles/sheet-rules.ts'
+export * from '#shared/styles/styles.ts'
+export * from './style-sheet-image.ts'

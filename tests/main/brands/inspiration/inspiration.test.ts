@@ -1,0 +1,160 @@
+import assert from 'node:assert/strict'
+import { before, beforeEach, mock, test } from 'node:test'
+import sharp from 'sharp'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandInspiration } from '#main/brands/brand-writers.ts'
+import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
+import { acceptInspiration, settleInspirationMashup } from '#main/brands/inspiration/inspiration-mashup.ts'
+import {
+  readInspirationAnswer,
+  startInspirationAnalysis,
+} from '#main/brands/inspiration/inspiration-reading.ts'
+import { listGeneratedImages } from '#main/generation/generation-board.ts'
+import { listGenerationLog } from '#main/generation/generation-log.ts'
+import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { until } from '../../../support/until.ts'
+
+const IMAGES = 'POST /api/v1/images'
+const { openRouter, chats } = await openBrandStudio()
+const LIKED = ['wall.png', 'stool.png', 'linen.png']
+
+before(async () => {
+  for (const [index, name] of LIKED.entries()) {
+    const background = { r: 60 * index, g: 120, b: 90 }
+    const image = sharp({ create: { width: 60, height: 40, channels: 3, background } })
+    await writeGeneratedMediaFile(name, await image.png().toBuffer())
+  }
+})
+beforeEach(() => {
+  mock.method(console, 'error', () => {})
+})
+
+const inspirationOf = (id: string) => getBrand(id)?.inspiration as BrandInspiration
+const drawn = () => openRouter.requestsTo(IMAGES).length
+
+async function readBrand(): Promise<string> {
+  const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
+  startInspirationAnalysis(id, 'en')
+  await until(() => inspirationOf(id).status === 'review')
+  return id
+}
+
+test('the images are read together, once, in the order and the language of the user', async () => {
+  const { id } = createBrand({ name: 'Salt', referenceFileNames: ['gone.png', ...LIKED] })
+  const release = openRouter.hold(CHAT_ROUTE)
+  assert.equal(startInspirationAnalysis(id, 'pl-PL')?.inspiration?.status, 'analysing')
+  startInspirationAnalysis(id, 'pl-PL')
+  release()
+  await until(() => inspirationOf(id).status === 'review')
+  assert.equal(startInspirationAnalysis(id, 'pl-PL')?.inspiration?.status, 'review')
+  const [request, ...others] = chats()
+  assert.deepEqual([request?.images.length, others], [3, []])
+  assert.match(request?.user ?? '', /^Read these 3 images as one style\. Images 1-3 are attached in order\.$/)
+  assert.match(request?.system ?? '', /in Polish/)
+})
+
+test('a reading of images that the user has changed meanwhile is dropped', async () => {
+  const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
+  const release = openRouter.hold(CHAT_ROUTE)
+  startInspirationAnalysis(id, 'en')
+  updateBrand(id, { referenceFileNames: LIKED.toReversed() })
+  startInspirationAnalysis(id, 'en')
+  const [first, second] = ['The first style.', 'The second style.'].map((vibe) => ({ vibe, sheet: SHEET }))
+  for (const answer of [first, second]) openRouter.answerOnce(CHAT_ROUTE, chatAnswer(answer))
+  await until(() => openRouter.requestsTo(CHAT_ROUTE).length === 2)
+  release()
+  await until(() => inspirationOf(id).status !== 'analysing')
+  assert.deepEqual(
+    [inspirationOf(id).status, inspirationOf(id).sourceFileNames],
+    ['review', LIKED.toReversed()],
+  )
+  updateBrand(id, { referenceFileNames: LIKED })
+  assert.throws(() => acceptInspiration(id, 'Calm'), /Analyse the inspiration images first/)
+})
+
+test('a failed reading says why, and can be started again', async () => {
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ vibe: 'Calm.', sheet: { ...SHEET, framing: ' ' } }))
+  const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
+  startInspirationAnalysis(id, 'en')
+  await until(() => inspirationOf(id).status === 'error')
+  assert.equal(inspirationOf(id).error, 'The analysis returned an incomplete style sheet.')
+  startInspirationAnalysis(id, 'en')
+  await until(() => inspirationOf(id).status === 'review')
+  assert.equal(inspirationOf(id).error, null)
+})
+
+test('only the sheet of the text that the user accepted last is kept, and no text is paid for twice', async () => {
+  const id = await readBrand()
+  acceptInspiration(id, ' Soft\u0000 film\n grain ')
+  await settleInspirationMashup(id)
+  const { text, mashupStatus, mashupFileName } = inspirationOf(id)
+  assert.deepEqual([text, mashupStatus], ['Soft film grain', 'done'])
+  assert.ok(await mediaFileExists(mashupFileName))
+
+  const release = openRouter.hold(IMAGES)
+  acceptInspiration(id, 'Rough paper')
+  acceptInspiration(id, 'Soft film grain')
+  assert.deepEqual([inspirationOf(id).mashupStatus, drawn()], ['done', 1])
+  acceptInspiration(id, 'Rough paper')
+  await until(() => drawn() === 2)
+  release()
+  await settleInspirationMashup(id)
+  const brand = getBrand(id)
+  assert.ok(brand)
+  assert.notEqual(inspirationMashup(brand) ?? mashupFileName, mashupFileName)
+  assert.equal(drawn(), 2)
+})
+
+test('the sheet is working material: in the cost log, but not among the pictures', async () => {
+  const id = await readBrand()
+  acceptInspiration(id, 'Soft film grain')
+  await settleInspirationMashup(id)
+  const { mashupFileName: fileName } = inspirationOf(id)
+  const names = (list: { fileName: string | null }[]) => list.map((entry) => entry.fileName)
+  assert.ok(names(listGenerationLog(1).entries).includes(fileName))
+  assert.ok(!names(listGeneratedImages().images).includes(fileName))
+})
+
+test('a build draws the sheet that the last exit cut short, and goes on when that fails', async () => {
+  const id = await readBrand()
+  const accepted = { ...inspirationOf(id), status: 'accepted', mashupStatus: 'generating' } as const
+  setBrandInspiration(id, accepted)
+  await settleInspirationMashup(id)
+  assert.equal(inspirationOf(id).mashupStatus, 'done')
+
+  setBrandInspiration(id, accepted)
+  openRouter.answerOnce(IMAGES, { status: 400, body: { error: { code: 400, message: 'Not this one' } } })
+  await settleInspirationMashup(id)
+  const { status, mashupStatus, error } = inspirationOf(id)
+  assert.deepEqual([status, mashupStatus], ['accepted', 'error'])
+  assert.match(error ?? '', /Not this one/)
+})
+
+test('nothing is built before the user has accepted the style of the images', () => {
+  const { id } = createBrand({
+    name: 'Salt',
+    companyDescription: 'A bakery by the sea. '.repeat(30),
+    referenceFileNames: LIKED,
+  })
+  assert.throws(() => startBrandGeneration(id), {
+    message: 'Accept the style of the inspiration images first: the app shows it on the Brief step.',
+  })
+})
+
+const SHEET = { surface: 'Grain.', lightForm: 'A sphere.', specimen: 'A stool.', framing: 'Blocks.' }
+
+test("a model's texts are cut to what the studio shows", () => {
+  const sentence = `${'a'.repeat(299)}.`
+  const cases: [string, string][] = [
+    [`${sentence} ${'b'.repeat(300)}`, sentence],
+    [`${'a'.repeat(199)}. ${'b'.repeat(400)}`, `${'a'.repeat(199)}. ${'b'.repeat(199)}`],
+    ['Soft\n  light', 'Soft light'],
+  ]
+  for (const [vibe, text] of cases) assert.equal(readInspirationAnswer({ vibe, sheet: SHEET }).text, text)
+  const motifs = [' ', 7, ...Array.from({ length: 9 }, (_, index) => `bird ${index}`)]
+  assert.equal(readInspirationAnswer({ vibe: 'Calm', sheet: SHEET, motifs }).motifs.length, 8)
+  assert.throws(() => readInspirationAnswer({ vibe: ' ', sheet: SHEET }), /returned no style description/)
+})
