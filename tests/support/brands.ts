@@ -2,7 +2,7 @@ import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
 import { getDatabase } from '#main/core/database/database.ts'
-import { migrateSocial } from '#main/social/social-store.ts'
+import { migrateSocial } from '#main/social/migrate-social.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 
 export function migrateBrandStores(): void {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
-import { deleteSocialForBrand } from '#main/social/social-store.ts'
+import { deleteSocialForBrand } from '#main/social/social-deletion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { insertBrandRow, readBrandRow, writeBrandRow } from './brand-columns.ts'
 import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'

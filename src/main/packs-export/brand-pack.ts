@@ -3,11 +3,17 @@ import {
   getBrandSnapshot,
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
-import { BRAND_NOT_FOUND } from '#main/brands/brand-store.ts'
+import { BRAND_NOT_FOUND, requireBrand } from '#main/brands/brand-store.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
+import { insertLegacyPostCreation } from '#main/social/legacy-posts.ts'
+import { loadCustomFormats } from '#main/social/social-formats.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { isRecord, trimmedText } from '#shared/records.ts'
+import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { remapSocialTemplateFiles, socialTemplateFileNames } from '#shared/social/social-pictures.ts'
+import { socialRadiusToShorterSide } from '#shared/social/social-radius.ts'
+import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import {
   type PackBuildResult,
@@ -27,42 +33,62 @@ import {
   validatePackMedia,
   writePackMedia,
 } from './pack-media.ts'
+import {
+  type PortableSocial,
+  portableSocialFileNames,
+  remapPortableSocial,
+  validatePortableSocial,
+  validatePortableSocialMedia,
+} from './portable-social.ts'
+import { buildBrandSocial, insertPortableSocial } from './social-transfer.ts'
 
 export const BRAND_PACK_FORMAT = 'corvane.brand-pack'
 /** From the third on, every file has its size and its digest. */
 export const BRAND_PACK_VERSION = 3
+/** From here on, posts measure their corners by the shorter side. */
+const BRAND_PACK_RADIUS_UNIT_VERSION = 2
 /** Of a brand without its social posts. */
 const MAX_BRAND_FILES = 80
 
-export async function buildBrandPack(id: string, appVersion: string): Promise<PackBuildResult> {
+export async function buildBrandPack(
+  id: string,
+  appVersion: string,
+  { includePosts = false }: { includePosts?: boolean } = {},
+): Promise<PackBuildResult<{ skippedPosts: string[] }>> {
   try {
     const snapshot = getBrandSnapshot(id)
     if (!snapshot) throw new Error(BRAND_NOT_FOUND)
     if (snapshot.status !== 'done') {
       throw new Error('Only a finished brand can be exported. Wait for generation to complete.')
     }
-    const { files, payload, missing } = await collectPackMedia(brandMediaNames(snapshot))
-    if (files.length > MAX_BRAND_FILES) throw new Error('The pack contains too many files.')
-    const manifest: PackManifest & { brand: object } = {
+    const { social, skippedPosts } = includePosts ? buildBrandSocial(id) : { social: null, skippedPosts: [] }
+    const names = [...brandMediaNames(snapshot), ...(social ? portableSocialFileNames(social) : [])]
+    const { files, payload, missing } = await collectPackMedia(names)
+    if (!social && files.length > MAX_BRAND_FILES) throw new Error('The pack contains too many files.')
+    const manifest: PackManifest & { brand: object; social?: PortableSocial } = {
       format: BRAND_PACK_FORMAT,
       version: BRAND_PACK_VERSION,
       appVersion,
       exportedAt: Date.now(),
       brand: withoutMissingFiles(snapshot, missing),
       files,
+      ...(social && {
+        social: remapPortableSocial(social, (name) => (missing.has(name) ? undefined : name)),
+      }),
     }
     return {
       ok: true,
       data: zipPack(manifest, payload),
       fileName: `${slugify(snapshot.name)}-brand.zip`,
       missingFiles: [...missing],
+      skippedPosts,
     }
   } catch (error) {
     return { ok: false, error: errorMessage(error, 'Could not build the brand pack.') }
   }
 }
 
-/** All of it or nothing: neither the brand nor a single file stays when something fails. */
+/** All of it or nothing: neither the brand nor a single post or file stays when something fails. */
 export function importBrandPack(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
   return packImports.run(() => importBrand(archive))
 }
@@ -70,38 +96,78 @@ export function importBrandPack(archive: Buffer): Promise<PackImportResult<{ bra
 async function importBrand(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
   const writtenFiles: string[] = []
   try {
-    const { snapshot, files } = await readBrandPack(archive)
-    const plan = await planPackMedia(brandMediaNames(snapshot), files)
+    const { files, names, ...arriving } = await readBrandPack(archive)
+    const plan = await planPackMedia(names, files)
     await writePackMedia(plan, writtenFiles)
-    const arriving = renameBrandFiles(snapshot, (name) => plan.remap.get(name))
-    const brand = inTransaction(() => insertBrandFromSnapshot(arriving, { nameSuffix: '(imported)' }))
+    const brand = inTransaction(() => insertBrand(arriving, (name) => plan.remap.get(name)))
     return { ok: true, brand, writtenFiles }
   } catch (error) {
+    // Formats that came with the posts are gone from the database again.
+    loadCustomFormats()
     await cleanupPackMedia(writtenFiles)
     return { ok: false, error: errorMessage(error, 'Could not import the brand pack.') }
   }
 }
 
+interface ArrivingBrand {
+  snapshot: Record<string, unknown>
+  /** Of packs from when posts were a part of their brand. */
+  legacyPosts: SocialTemplate[]
+  social: PortableSocial | null
+}
+
+function insertBrand({ snapshot, legacyPosts, social }: ArrivingBrand, newName: Rename): Brand {
+  const { id, name } = insertBrandFromSnapshot(renameBrandFiles(snapshot, newName), {
+    nameSuffix: '(imported)',
+  })
+  const now = Date.now()
+  for (const [position, post] of remapSocialTemplateFiles(legacyPosts, newName).entries()) {
+    // A step back for each, so that the list keeps its order.
+    insertLegacyPostCreation({ id, name }, post, { time: now - position })
+  }
+  if (social) insertPortableSocial(remapPortableSocial(social, newName), { brandId: id })
+  return requireBrand(id)
+}
+
 /** Checks the whole pack before anything of it is used. */
 async function readBrandPack(
   archive: Buffer,
-): Promise<{ snapshot: Record<string, unknown>; files: PackFiles }> {
+): Promise<ArrivingBrand & { files: PackFiles; /** Of all files that are needed. */ names: string[] }> {
   const entries = await readPackArchive(archive)
   const manifest = readPackManifest(entries, { format: BRAND_PACK_FORMAT, kind: 'brand' })
   const { version, brand: snapshot } = manifest
-  if (!Number.isInteger(version) || Number(version) < 1 || Number(version) > BRAND_PACK_VERSION) {
-    throw new Error('This pack was made by a newer version of the app.')
-  }
+  if (!isBrandPackVersion(version)) throw new Error('This pack was made by a newer version of the app.')
   if (!isRecord(snapshot) || !trimmedText(snapshot['name'])) {
     throw new Error('The pack does not contain a brand.')
   }
-  // Social posts may travel with their brand. They have no place here yet, but their pictures are in the list.
-  const maxFiles = Object.hasOwn(manifest, 'social') ? MAX_PACK_FILES : MAX_BRAND_FILES
+  const social = Object.hasOwn(manifest, 'social') ? validatePortableSocial(manifest['social']) : null
+  const maxFiles = social ? MAX_PACK_FILES : MAX_BRAND_FILES
   const files = validatePackFiles(manifest['files'], entries, maxFiles, version === BRAND_PACK_VERSION)
-  const absent = brandMediaNames(snapshot).filter((name) => !files.has(name))
+  const brandNames = brandMediaNames(snapshot)
+  const absent = brandNames.filter((name) => !files.has(name))
   if (absent.length > 0) throw new Error(`The pack is incomplete — missing ${absent.join(', ')}.`)
+  if (social) validatePortableSocialMedia(social, files)
+  const legacyPosts = readLegacyPosts(snapshot, version)
   await validatePackMedia(files)
-  return { snapshot, files }
+  const names = [
+    ...brandNames,
+    ...socialTemplateFileNames(legacyPosts).filter((name) => files.has(name)),
+    ...(social ? portableSocialFileNames(social) : []),
+  ]
+  return { snapshot, legacyPosts, social, files, names }
+}
+
+function isBrandPackVersion(version: unknown): version is number {
+  return Number.isInteger(version) && Number(version) >= 1 && Number(version) <= BRAND_PACK_VERSION
+}
+
+function readLegacyPosts(snapshot: Record<string, unknown>, version: number): SocialTemplate[] {
+  return list(snapshot['socialTemplates'])
+    .filter(isRecord)
+    .map((post) => {
+      const measured = version < BRAND_PACK_RADIUS_UNIT_VERSION ? socialRadiusToShorterSide(post) : null
+      return sanitizeSocialTemplate(measured ?? post, textOrEmpty(snapshot['name']), false)
+    })
 }
 
 /** Names without a new one are lost, and with them whatever is nothing without its file. */

@@ -7,25 +7,26 @@ import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { CANCELED, passAnswer } from '#main/shell/channel-errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { buildBrandPack, importBrandPack } from './brand-pack.ts'
-import { MAX_PACK_BYTES } from './pack-archive.ts'
 import { openPack, savePack } from './pack-dialogs.ts'
 
 export function registerBrandPacksIpc(handle: Handle): void {
   registerHandlers(handle, brandPacksMembers, {
     exportBrand: (sent) =>
       passAnswer('Failed to export brand.', async () => {
-        const id = readBrandId(isRecord(sent) ? sent['id'] : sent)
-        const pack = await buildBrandPack(id, appVersion())
+        const { id, includePosts } = isRecord(sent) ? sent : { id: sent }
+        const pack = await buildBrandPack(readBrandId(id), appVersion(), {
+          includePosts: includePosts === true,
+        })
         if (!pack.ok) return pack
         const exportedPath = await savePack('brand', pack)
         if (!exportedPath) return CANCELED
         trackTelemetry('export', { kind: 'brand' })
-        // Social posts, asked for or not, have no place in this version yet.
-        return { ok: true, exportedPath, missingFiles: pack.missingFiles, skippedPosts: [] }
+        const { missingFiles, skippedPosts } = pack
+        return { ok: true, exportedPath, missingFiles, skippedPosts }
       }),
     importBrand: () =>
       passAnswer('Failed to import brand.', async () => {
-        const archive = await openPack('brand', MAX_PACK_BYTES)
+        const archive = await openPack('brand')
         if (!archive) return CANCELED
         const imported = await importBrandPack(archive)
         if (!imported.ok) return imported

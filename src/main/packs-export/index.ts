@@ -9,3 +9,6 @@ export {
 export * from './pack-archive.ts'
 export * from './pack-manifest.ts'
 export * from './pack-media.ts'
+export * from './portable-social.ts'
+export * from './post-pack.ts'
+export * from './social-transfer.ts'

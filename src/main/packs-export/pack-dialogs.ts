@@ -3,6 +3,7 @@ import { chooseFiles } from '#desktop/dialogs.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
+import { MAX_PACK_BYTES } from './pack-archive.ts'
 
 /** Writes a pack where the user wants it and answers the path; null when the dialog was closed. */
 export async function savePack(
@@ -15,11 +16,19 @@ export async function savePack(
 }
 
 /** The content of the pack that the user chose; null when the dialog was closed. */
-export async function openPack(kind: string, maxBytes: number): Promise<Buffer | null> {
+export async function openPack(kind: string): Promise<Buffer | null> {
+  const path = await choosePack(kind)
+  return path === null ? null : readPack(kind, path)
+}
+
+export async function choosePack(kind: string): Promise<string | null> {
   const [path] = await chooseFiles({ title: 'Import', filters: packFilters(kind) }, findAppWindow())
-  if (!path) return null
+  return path ?? null
+}
+
+export async function readPack(kind: string, path: string): Promise<Buffer> {
   const { size } = await stat(path)
-  if (size > maxBytes) throw new Error(`That file is too large to be a ${kind} pack.`)
+  if (size > MAX_PACK_BYTES) throw new Error(`That file is too large to be a ${kind} pack.`)
   return readFile(path)
 }
 

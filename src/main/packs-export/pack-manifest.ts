@@ -13,15 +13,15 @@ export interface PackManifest {
   files: PackFileEntry[]
 }
 
-export type PackBuildResult =
-  | {
+export type PackBuildResult<More extends object = object> =
+  | ({
       ok: true
       data: Uint8Array
       /** As suggested to the user. */
       fileName: string
       /** Media files that the record names but that are gone or damaged. */
       missingFiles: string[]
-    }
+    } & More)
   | { ok: false; error: string }
 
 export type PackImportResult<Imported extends object> =

@@ -15,6 +15,9 @@ import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
 import { registerLocalJobsIpc } from '#main/media/local-jobs-ipc.ts'
 import { registerMediaIpc } from '#main/media/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
+import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
+import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
+import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
@@ -41,5 +44,8 @@ export function registerChannels(handle: Handle): void {
   registerBrandInspirationIpc(handle)
   registerBrandPatternsIpc(handle)
   registerBrandPacksIpc(handle)
+  registerSocialPostsIpc(handle)
+  registerSocialFormatsIpc(handle)
+  registerPostPacksIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -7,7 +7,7 @@ import { migrateDriveSync } from '#main/drive/drive-tables.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites } from '#main/media/favorites.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
-import { migrateSocial } from '#main/social/social-store.ts'
+import { migrateSocial } from '#main/social/migrate-social.ts'
 
 /** Every store's tables, in this fixed order: some read what an earlier one has written. */
 export function migrateStores(): void {

@@ -12,13 +12,7 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { photoEditMembers } from '#bridge/photo-edit.ts'
-import { postPacksMembers } from '#bridge/post-packs.ts'
-import {
-  socialFormatsMembers,
-  socialMembers,
-  socialPicturesMembers,
-  socialPostsMembers,
-} from '#bridge/social.ts'
+import { socialMembers, socialPicturesMembers } from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
@@ -40,11 +34,8 @@ const UNAVAILABLE_FAMILIES = [
   brandRefinementMembers,
   brandsMembers,
   brandbookMembers,
-  postPacksMembers,
-  socialFormatsMembers,
   socialMembers,
   socialPicturesMembers,
-  socialPostsMembers,
   figmaMembers,
 ]
 

@@ -12,9 +12,13 @@ import { getDatabase } from '#main/core/database/database.ts'
 import { setMediaDirectory } from '#main/media/media-folder.ts'
 import { planPackMedia, sha256 } from '#main/packs-export/pack-media.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
+import { insertSocialCreation, listSocialCreations } from '#main/social/social-creations.ts'
+import { createSocialFolder, getSocialFolder } from '#main/social/social-folders.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import { moodImage } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'
+import { socialPost } from '../../support/social.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -287,4 +291,60 @@ test('packs of older versions and packs with posts bring their brand', async () 
   })
   assert.ok(older.ok && withPosts.ok, JSON.stringify([older, withPosts]))
   assert.ok(!readdirSync(home).includes('post-0.png'))
+})
+
+test('the posts of a brand come along, in their folders and in their order', async () => {
+  setMediaDirectory(home)
+  writeFileSync(join(home, 'post.png'), FILES['gen-1.png'])
+  const folder = createSocialFolder('Spring', original.id).id
+  const layouts = { portrait: sanitizeSocialTemplate({ pool: ['post.png', 'gone.png'] }, '', false) }
+  for (const [name, folderId] of [
+    ['Older', null],
+    ['Newer', folder],
+  ] as const) {
+    insertSocialCreation(socialPost({ name, folderId, layouts, brandId: original.id }))
+  }
+  const exported = await bridge.exportBrand(original.id, { includePosts: true })
+  assert.deepEqual(exported.ok && [exported.missingFiles, exported.skippedPosts], [['gone.png'], []])
+  const elsewhere = newMediaFolder('with-posts')
+  const { id } = await importBrand()
+  const posts = listSocialCreations().filter(({ brandId }) => brandId === id)
+  assert.deepEqual(
+    posts.map((post) => [
+      post.name,
+      post.folderId && getSocialFolder(post.folderId)?.name,
+      post.layouts['portrait']?.pool,
+    ]),
+    [
+      ['Newer', 'Spring', ['post.png', '']],
+      ['Older', null, ['post.png', '']],
+    ],
+  )
+  assert.ok(readdirSync(elsewhere).includes('post.png'))
+})
+
+test('posts from when they were a part of their brand arrive too, with the corners they had', async () => {
+  const layers = [{ type: 'shape', radius: 0.05, frame: { x: 0, y: 0, w: 0.5, h: 0.4 } }]
+  const socialTemplates = [
+    { name: 'First', layers, pool: ['gen-1.png', 'gone.png'] },
+    { name: 'Second', layers },
+  ]
+  for (const [version, radius] of [
+    [1, 0.1],
+    [2, 0.05],
+  ]) {
+    setMediaDirectory(home)
+    await exportBrand()
+    const imported = await importChanged(({ manifest, brand }) => {
+      manifest['version'] = version
+      brand['socialTemplates'] = socialTemplates
+    })
+    const { id, socialFreeUsed } = imported.ok ? imported.brand : assert.fail(imported.error)
+    assert.equal(socialFreeUsed, true)
+    const [first, second] = listSocialCreations().filter(({ brandId }) => brandId === id)
+    assert.deepEqual([first?.name, second?.name], ['First', 'Second'])
+    const { pool, layers: arrived } = first?.layouts['portrait'] ?? {}
+    const [shape] = arrived ?? []
+    assert.deepEqual([pool, shape?.type === 'shape' && shape.radius], [['gen-1.png'], radius])
+  }
 })

@@ -1,7 +1,21 @@
-import { addMissingColumns, getDatabase } from '#main/core/database/database.ts'
+import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { failOrphanedSocialRuns } from './interrupted-runs.ts'
+import { convertRadiusUnit, copyLegacyPosts, nestFoldersInBrands } from './older-versions.ts'
+import { loadCustomFormats } from './social-formats.ts'
+import { readSocialMeta, writeSocialMeta } from './social-meta.ts'
 
 /** Runs after the migration of the brands. */
 export function migrateSocial(): void {
+  createTables()
+  // Before any layout is read: one in a format that nobody knows would be dropped.
+  loadCustomFormats()
+  once('radius-unit', 'shorter-side', convertRadiusUnit)
+  failOrphanedSocialRuns()
+  once('folders-in-brands', String(Date.now()), nestFoldersInBrands)
+  once('brand-posts-copied', String(Date.now()), copyLegacyPosts)
+}
+
+function createTables(): void {
   getDatabase().exec(
     `CREATE TABLE IF NOT EXISTS social_folders (
        id TEXT PRIMARY KEY NOT NULL,
@@ -42,9 +56,11 @@ export function migrateSocial(): void {
   addMissingColumns('social_creations', { source_post_id: 'TEXT' })
 }
 
-/** Part of the brand's deletion, inside its transaction. */
-export function deleteSocialForBrand(brandId: string): void {
-  for (const table of ['social_creations', 'social_folders']) {
-    getDatabase().prepare(`DELETE FROM ${table} WHERE brand_id = ?`).run(brandId)
-  }
+/** For a change of older data that each database needs one time. */
+function once(key: string, marker: string, change: () => void): void {
+  if (readSocialMeta(key) !== null) return
+  inTransaction(() => {
+    change()
+    writeSocialMeta(key, marker)
+  })
 }

@@ -1,0 +1,136 @@
+import { getBrand } from '#main/brands/brand-store.ts'
+import { inTransaction } from '#main/core/database/database.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import { getSocialFolder } from '#main/social/social-folders.ts'
+import { loadCustomFormats } from '#main/social/social-formats.ts'
+import { requirePost } from '#main/social/social-requests.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
+import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
+import {
+  type PackBuildResult,
+  type PackImportResult,
+  type PackManifest,
+  readPackManifest,
+} from './pack-manifest.ts'
+import {
+  cleanupPackMedia,
+  collectPackMedia,
+  packImports,
+  type PackFiles,
+  planPackMedia,
+  slugify,
+  validatePackFiles,
+  validatePackMedia,
+  writePackMedia,
+} from './pack-media.ts'
+import {
+  type PortableSocial,
+  portableSocialFileNames,
+  remapPortableSocial,
+  validatePortableSocial,
+  validatePortableSocialMedia,
+} from './portable-social.ts'
+import { buildChosenSocial, insertPortableSocial } from './social-transfer.ts'
+
+export const POST_PACK_FORMAT = 'corvane.post-pack'
+export const POST_PACK_VERSION = 1
+
+/** Posts without their brand: they get the one that is chosen where they arrive. */
+export async function buildPostPack(
+  ids: readonly string[],
+  appVersion: string,
+): Promise<PackBuildResult<{ skippedPosts: string[] }>> {
+  try {
+    const { social, skippedPosts } = buildChosenSocial([...new Set(ids)].map(requirePost))
+    const [first] = social.posts
+    if (!first) throw new Error('These posts are still generating. Export them once they finish.')
+    const { files, payload, missing } = await collectPackMedia(portableSocialFileNames(social))
+    const manifest: PackManifest & { social: PortableSocial } = {
+      format: POST_PACK_FORMAT,
+      version: POST_PACK_VERSION,
+      appVersion,
+      exportedAt: Date.now(),
+      social: remapPortableSocial(social, (name) => (missing.has(name) ? undefined : name)),
+      files,
+    }
+    return {
+      ok: true,
+      data: zipPack(manifest, payload),
+      fileName: `${slugify(first.name, 'posts')}-posts.zip`,
+      missingFiles: [...missing],
+      skippedPosts,
+    }
+  } catch (error) {
+    return { ok: false, error: errorMessage(error, 'Could not build the post pack.') }
+  }
+}
+
+/** What a pack holds, or why it can't be taken in. */
+export async function inspectPostPack(
+  archive: Buffer,
+): Promise<{ ok: true; count: number; names: string[] } | { ok: false; error: string }> {
+  try {
+    const { social } = await readPostPack(archive)
+    return { ok: true, count: social.posts.length, names: social.posts.map(({ name }) => name) }
+  } catch (error) {
+    return { ok: false, error: errorMessage(error, 'Could not inspect the post pack.') }
+  }
+}
+
+/** Where the posts of a pack go; without a folder, directly under the brand. */
+export interface PostPackTarget {
+  brandId: string
+  folderId: string | null
+}
+
+/** All posts or none: neither a format nor a single file stays when something fails. */
+export function importPostPack(
+  archive: Buffer,
+  target: PostPackTarget,
+): Promise<PackImportResult<{ creations: SocialCreation[] }>> {
+  return packImports.run(() => importPosts(archive, target))
+}
+
+async function importPosts(
+  archive: Buffer,
+  target: PostPackTarget,
+): Promise<PackImportResult<{ creations: SocialCreation[] }>> {
+  const writtenFiles: string[] = []
+  try {
+    if (!getBrand(target.brandId)) throw new Error('Target brand not found.')
+    if (!hasFolder(target)) throw new Error('The folder does not belong to the target brand.')
+    const { social, files } = await readPostPack(archive)
+    const plan = await planPackMedia(portableSocialFileNames(social), files)
+    await writePackMedia(plan, writtenFiles)
+    const arriving = remapPortableSocial(social, (name) => plan.remap.get(name))
+    const creations = inTransaction(() => {
+      // The user may have deleted either while the files were written.
+      if (!getBrand(target.brandId) || !hasFolder(target)) {
+        throw new Error('The import destination no longer exists.')
+      }
+      return insertPortableSocial(arriving, target)
+    })
+    return { ok: true, creations, writtenFiles }
+  } catch (error) {
+    // Formats that came with the pack are gone from the database again.
+    loadCustomFormats()
+    await cleanupPackMedia(writtenFiles)
+    return { ok: false, error: errorMessage(error, 'Could not import the post pack.') }
+  }
+}
+
+function hasFolder({ brandId, folderId }: PostPackTarget): boolean {
+  return folderId === null || getSocialFolder(folderId)?.brandId === brandId
+}
+
+/** Checks the whole pack before anything of it is used. */
+async function readPostPack(archive: Buffer): Promise<{ social: PortableSocial; files: PackFiles }> {
+  const entries = await readPackArchive(archive)
+  const manifest = readPackManifest(entries, { format: POST_PACK_FORMAT, kind: 'post' })
+  if (manifest['version'] !== POST_PACK_VERSION) throw new Error('Unsupported post pack version.')
+  const social = validatePortableSocial(manifest['social'])
+  const files = validatePackFiles(manifest['files'], entries, MAX_PACK_FILES, true)
+  validatePortableSocialMedia(social, files)
+  await validatePackMedia(files)
+  return { social, files }
+}

@@ -1,0 +1,38 @@
+import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
+import { getSocialCreation } from './social-creations.ts'
+import { getSocialFolder } from './social-folders.ts'
+
+/** What the requests of the post channels have in common. */
+export function readId(id: unknown): string {
+  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
+  return id
+}
+
+/** Each once, and at least one. */
+export function readIds(ids: unknown): string[] {
+  const given = (Array.isArray(ids) ? ids : []).filter(
+    (id): id is string => typeof id === 'string' && id !== '',
+  )
+  if (given.length === 0) throw new Error('Invalid request.')
+  return [...new Set(given)]
+}
+
+export function requirePost(id: string): SocialCreation {
+  const post = getSocialCreation(id)
+  if (!post) throw new Error('Post not found.')
+  return post
+}
+
+export const FOLDER_NOT_FOUND = 'Folder not found.'
+
+/** Null for the place directly under the brand. */
+export function readTargetFolder(id: unknown): SocialFolder | null {
+  if (id == null) return null
+  const folder = typeof id === 'string' ? getSocialFolder(id) : null
+  if (!folder) throw new Error(FOLDER_NOT_FOUND)
+  return folder
+}
+
+export function requireOwnFolder(folder: SocialFolder | null, brandId: string | null): void {
+  if (folder && folder.brandId !== brandId) throw new Error('That folder belongs to another brand.')
+}
