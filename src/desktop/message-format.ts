@@ -38,8 +38,8 @@ export function packMessage(message: PageMessage): Uint8Array[] {
   return [packr.pack(frames.length > 0 ? [light, places] : [message]), ...frames]
 }
 
-/** Takes the frames of a connection as they come in and hands over each message once it is whole. */
-export function messageReader(receive: (message: PageMessage) => void): (frame: Uint8Array) => void {
+/** Takes the frames of a connection as they come in. Answers each message with its last frame, before that null. */
+export function messageReader(): (frame: Uint8Array) => PageMessage | null {
   let waiting: { message: PageMessage; places: BytesPlace[] } | null = null
   return (frame) => {
     if (waiting) {
@@ -47,13 +47,19 @@ export function messageReader(receive: (message: PageMessage) => void): (frame: 
       if (place) putBytesBack(waiting.message, place, frame)
     } else {
       const [message, places = []] = packr.unpack(frame) as [PageMessage, BytesPlace[]?]
+      if (!isWhole(message)) throw new Error('This is no message.')
       waiting = { message, places }
     }
-    if (waiting.places.length > 0) return
+    if (waiting.places.length > 0) return null
     const { message } = waiting
     waiting = null
-    receive(message)
+    return message
   }
+}
+
+function isWhole(message: PageMessage): boolean {
+  const { kind, args } = Object(message) as { kind?: unknown; args?: unknown }
+  return kind === 'answer' || kind === 'failure' || Array.isArray(args)
 }
 
 /** Leaves the caller's own objects as they are: only those on the way to the bytes are copied. */

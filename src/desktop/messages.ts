@@ -34,12 +34,24 @@ export function onNote(channel: string, listener: Listener): () => void {
 /** Carries the messages of one page, whose bridge has proven itself, until it is closed or loaded anew. */
 export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
   window.connect(socket)
-  const read = messageReader((message) => {
-    if (message.kind === 'request') void answer(message)
-    if (message.kind === 'note') tell(message)
+  const read = messageReader()
+  socket.on('message', (frame: Buffer) => {
+    const message = readable(frame)
+    if (message?.kind === 'request') void answer(message)
+    if (message?.kind === 'note') tell(message)
   })
-  socket.on('message', (frame: Buffer) => read(frame))
   socket.on('error', (error) => console.error('[main] a page broke its connection:', error))
+
+  /** After a frame that makes no sense nobody knows where the next message begins. The page learns it at once. */
+  function readable(frame: Buffer): PageMessage | null {
+    try {
+      return read(frame)
+    } catch (error) {
+      console.error('[main] a page sent what can not be read:', error)
+      socket.terminate()
+      return null
+    }
+  }
 
   async function answer({ id, channel, args }: PageMessage & { kind: 'request' }): Promise<void> {
     const listener = requestListeners.get(channel)

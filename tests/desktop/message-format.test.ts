@@ -3,10 +3,9 @@ import { test } from 'node:test'
 import { messageReader, packMessage, type PageMessage } from '#desktop/message-format.ts'
 
 function acrossTheBridge(...messages: PageMessage[]): PageMessage[] {
-  const received: PageMessage[] = []
-  const read = messageReader((message) => received.push(message))
-  for (const frame of messages.flatMap(packMessage)) read(Buffer.from(frame))
-  return received
+  const read = messageReader()
+  const frames = messages.flatMap(packMessage)
+  return frames.map((frame) => read(Buffer.from(frame))).filter((message) => message !== null)
 }
 
 test('messages arrive as they were, with small and large bytes in their places', () => {

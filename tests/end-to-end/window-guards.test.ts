@@ -182,6 +182,27 @@ test('the bridge can neither be replaced nor changed by a script of the page', a
   assert.equal(kept, true)
 })
 
+test('a script of the page never gets hold of the connection behind the bridge', async () => {
+  const seen = await studio.page.evaluate(async () => {
+    const found: unknown[] = []
+    const spyOn = (prototype: object, name: string) => {
+      const property = Object.getOwnPropertyDescriptor(prototype, name)!
+      const get = function (this: { target?: unknown }): unknown {
+        found.push(this, this.target)
+        return property.get!.call(this)
+      }
+      Object.defineProperty(prototype, name, { ...property, get })
+    }
+    spyOn(MessageEvent.prototype, 'data')
+    spyOn(WebSocket.prototype, 'readyState')
+    await window.appBridge.getAppVersion()
+    // What waits for an answer runs while the event that brought it is being handled.
+    await window.appBridge.getAppVersion().then(() => found.push(window.event?.target))
+    return found.some((value) => value instanceof WebSocket)
+  })
+  assert.equal(seen, false)
+})
+
 test('another program on this computer gets neither a file nor an answer', async () => {
   const port = await serverPort()
   const headers = { host: 'app.lunet.localhost', origin: 'http://app.lunet.localhost' }

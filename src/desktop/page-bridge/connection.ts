@@ -1,6 +1,7 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
 import { MAX_FRAME_BYTES, messageReader, packMessage, type PageMessage } from '../message-format.ts'
+import { listenApart } from './listen-apart.ts'
 
 // The page can replace every function of the browser. What touches the secret or the connection is taken first.
 const NativeWebSocket = WebSocket
@@ -14,18 +15,25 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
   socket.binaryType = 'arraybuffer'
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   const listeners = new Map<string, Set<(...payload: unknown[]) => void>>()
+  const read = messageReader()
   let unsent: Uint8Array[] | null = []
+  let closed = false
   let lastId = 0
 
-  socket.addEventListener('open', () => {
-    for (const frame of unsent ?? []) call(sendOn, socket, [frame])
-    unsent = null
-  })
-  const read = messageReader(receive)
-  socket.addEventListener('message', ({ data }) => read(new Uint8Array(data)))
-  socket.addEventListener('close', () => {
-    for (const { reject } of waiting.values()) reject(new Error('The connection to the studio was lost.'))
-    waiting.clear()
+  listenApart(socket, {
+    open: () => {
+      for (const frame of unsent ?? []) call(sendOn, socket, [frame])
+      unsent = null
+    },
+    message: (frame) => {
+      const message = read(new Uint8Array(frame))
+      if (message) receive(message)
+    },
+    close: () => {
+      closed = true
+      for (const { reject } of waiting.values()) reject(new Error('The connection to the studio was lost.'))
+      waiting.clear()
+    },
   })
 
   function send(message: PageMessage): void {
@@ -53,9 +61,7 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
   return {
     invoke: (channel, args) =>
       new Promise((resolve, reject) => {
-        if (socket.readyState > NativeWebSocket.OPEN) {
-          return reject(new Error('The connection to the studio was lost.'))
-        }
+        if (closed) return reject(new Error('The connection to the studio was lost.'))
         lastId += 1
         send({ kind: 'request', id: lastId, channel, args })
         waiting.set(lastId, { resolve, reject })
