@@ -99,3 +99,12 @@ export function blendHex(top: string, alpha: number, under: string): string {
   const mix = (channel: keyof Rgb) => above[channel] * alpha + below[channel] * (1 - alpha)
   return rgbToHex({ r: mix('r'), g: mix('g'), b: mix('b') })
 }
+
+/** The colour as printers and style sheets name it: "79 57 246" and "68 77 0 4". */
+export function hexPrintValues(hex: string): { rgb: string; cmyk: string } {
+  const { r, g, b } = hexToRgb(hex) ?? { r: 0, g: 0, b: 0 }
+  const black = 1 - Math.max(r, g, b) / 255
+  const ink = (channel: number) =>
+    black === 1 ? 0 : Math.round(((1 - channel / 255 - black) / (1 - black)) * 100)
+  return { rgb: `${r} ${g} ${b}`, cmyk: `${ink(r)} ${ink(g)} ${ink(b)} ${Math.round(black * 100)}` }
+}
