@@ -1,6 +1,4 @@
-const MAX_STEPS = 200
-/** A pause as long as this ends a step. */
-const STEP_PAUSE_MS = 1000
+import { shallowReactive } from 'vue'
 
 export interface EditHistory<State> {
   /** Call it before each change. Quick changes of one kind, such as typing, make one step. */
@@ -8,12 +6,17 @@ export interface EditHistory<State> {
   undo: (now: State) => State | undefined
   redo: (now: State) => State | undefined
   forget: () => void
+  canUndo: () => boolean
+  canRedo: () => boolean
 }
 
-/** For text fields whose text is also changed by the program: the browser's own undo loses its way there. */
-export function createEditHistory<State>(): EditHistory<State> {
-  const past: State[] = []
-  const future: State[] = []
+/**
+ * For what the browser's own undo doesn't know, or loses its way in: texts that the program changes too. A pause of
+ * `pauseMs` ends a step.
+ */
+export function createEditHistory<State>({ maxSteps = 200, pauseMs = 1000 } = {}): EditHistory<State> {
+  const past = shallowReactive<State[]>([])
+  const future = shallowReactive<State[]>([])
   let last = { kind: '', at: 0 }
 
   function step(from: State[], to: State[], now: State): State | undefined {
@@ -26,12 +29,12 @@ export function createEditHistory<State>(): EditHistory<State> {
   return {
     record(before, kind = '') {
       const at = Date.now()
-      const continues = kind !== '' && kind === last.kind && at - last.at < STEP_PAUSE_MS && past.length > 0
+      const continues = kind !== '' && kind === last.kind && at - last.at < pauseMs && past.length > 0
       last = { kind, at }
       future.length = 0
       if (continues) return
       past.push(before)
-      if (past.length > MAX_STEPS) past.shift()
+      if (past.length > maxSteps) past.shift()
     },
     undo: (now) => step(past, future, now),
     redo: (now) => step(future, past, now),
@@ -39,5 +42,7 @@ export function createEditHistory<State>(): EditHistory<State> {
       past.length = 0
       future.length = 0
     },
+    canUndo: () => past.length > 0,
+    canRedo: () => future.length > 0,
   }
 }

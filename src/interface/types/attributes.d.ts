@@ -12,4 +12,7 @@ declare module '@vue/runtime-dom' {
   interface HTMLAttributes {
     [attribute: `data-${string}`]: string | undefined
   }
+  interface SVGAttributes {
+    [attribute: `data-${string}`]: string | undefined
+  }
 }
