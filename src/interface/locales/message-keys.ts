@@ -22,6 +22,7 @@ interface Groups {
   nav: typeof import('./en/nav.json')
   onboarding: typeof import('./en/onboarding.json')
   orchestrate: typeof import('./en/orchestrate.json')
+  patterns: typeof import('./en/patterns.json')
   photoEdit: typeof import('./en/photoEdit.json')
   promptAdvanced: typeof import('./en/promptAdvanced.json')
   promptBox: typeof import('./en/promptBox.json')

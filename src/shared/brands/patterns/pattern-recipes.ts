@@ -29,7 +29,7 @@ export const SHAPE_BLOB = 9
 export const PATTERN_GENERATOR_VERSION = 3
 export const PATTERN_MM_PER_UNIT = 0.5
 const MAX_PATH_CHARS = 400_000
-const INKS_MAX = 4
+export const INKS_MAX = 4
 const PATH_DATA = /^[MLHVCSQTAZmlhvcsqtaz0-9eE.,\s+-]+$/
 
 /** A brand's symbol as one path. */
