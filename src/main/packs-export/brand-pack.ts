@@ -4,10 +4,8 @@ import {
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
 import { BRAND_NOT_FOUND, requireBrand } from '#main/brands/brand-store.ts'
-import { inTransaction } from '#main/core/database/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { insertLegacyPostCreation } from '#main/social/legacy-posts.ts'
-import { loadCustomFormats } from '#main/social/social-formats.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { remapSocialTemplateFiles, socialTemplateFileNames } from '#shared/social/social-pictures.ts'
@@ -15,6 +13,7 @@ import { socialRadiusToShorterSide } from '#shared/social/social-radius.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
+import { importPack, type Rename } from './pack-import.ts'
 import {
   type PackBuildResult,
   type PackImportResult,
@@ -22,16 +21,12 @@ import {
   readPackManifest,
 } from './pack-manifest.ts'
 import {
-  cleanupPackMedia,
   collectPackMedia,
   mediaKey,
-  packImports,
   type PackFiles,
-  planPackMedia,
   slugify,
   validatePackFiles,
   validatePackMedia,
-  writePackMedia,
 } from './pack-media.ts'
 import {
   type PortableSocial,
@@ -88,25 +83,13 @@ export async function buildBrandPack(
   }
 }
 
-/** All of it or nothing: neither the brand nor a single post or file stays when something fails. */
+/** With all its posts and files. */
 export function importBrandPack(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
-  return packImports.run(() => importBrand(archive))
-}
-
-async function importBrand(archive: Buffer): Promise<PackImportResult<{ brand: Brand }>> {
-  const writtenFiles: string[] = []
-  try {
-    const { files, names, ...arriving } = await readBrandPack(archive)
-    const plan = await planPackMedia(names, files)
-    await writePackMedia(plan, writtenFiles)
-    const brand = inTransaction(() => insertBrand(arriving, (name) => plan.remap.get(name)))
-    return { ok: true, brand, writtenFiles }
-  } catch (error) {
-    // Formats that came with the posts are gone from the database again.
-    loadCustomFormats()
-    await cleanupPackMedia(writtenFiles)
-    return { ok: false, error: errorMessage(error, 'Could not import the brand pack.') }
-  }
+  return importPack({
+    read: () => readBrandPack(archive),
+    insert: (arriving, newName) => ({ brand: insertBrand(arriving, newName) }),
+    fallbackError: 'Could not import the brand pack.',
+  })
 }
 
 interface ArrivingBrand {
@@ -170,9 +153,6 @@ function readLegacyPosts(snapshot: Record<string, unknown>, version: number): So
     })
 }
 
-/** Names without a new one are lost, and with them whatever is nothing without its file. */
-type Rename = (name: string) => string | undefined
-
 /** The media files of a brand, once each. */
 export function brandMediaNames(brand: object): string[] {
   const names = new Set<string>()
@@ -183,7 +163,10 @@ export function brandMediaNames(brand: object): string[] {
   return [...names]
 }
 
-/** The one place that knows where a travelling brand names files. It may hold anything there. */
+/**
+ * The one place that knows where a travelling brand names files. It may hold anything there. What is nothing without
+ * its file is lost with the name.
+ */
 function renameBrandFiles(brand: object, newName: Rename): Record<string, unknown> {
   const given: Record<string, unknown> = { ...brand }
   const rename = (value: unknown): string | null => {

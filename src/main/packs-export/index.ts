@@ -7,6 +7,7 @@ export {
   withoutMissingFiles as stripMissingReferences,
 } from './brand-pack.ts'
 export * from './pack-archive.ts'
+export * from './pack-import.ts'
 export * from './pack-manifest.ts'
 export * from './pack-media.ts'
 export * from './portable-social.ts'

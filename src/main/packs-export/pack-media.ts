@@ -1,7 +1,6 @@
 import { hash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
-import { createSlots } from '#main/core/call-slots.ts'
 import { deleteMediaFile, mediaFileSizes, requireMediaFile } from '#main/media/media-files.ts'
 import {
   resolveMediaFilePath,
@@ -22,12 +21,6 @@ export interface PackFileEntry {
 
 /** Bytes by the file's name in the pack. */
 export type PackFiles = ReadonlyMap<string, Uint8Array>
-
-/**
- * Packs arrive one after the other: two at once would want the same names, and the one that fails would take away
- * files that the other has found in place.
- */
-export const packImports = createSlots(1)
 
 /** Which files an import brings, and what they are called here. */
 export interface PackMediaPlan {

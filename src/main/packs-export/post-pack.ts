@@ -1,11 +1,10 @@
 import { getBrand } from '#main/brands/brand-store.ts'
-import { inTransaction } from '#main/core/database/database.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { getSocialFolder } from '#main/social/social-folders.ts'
-import { loadCustomFormats } from '#main/social/social-formats.ts'
 import { requirePost } from '#main/social/social-requests.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
+import { importPack } from './pack-import.ts'
 import {
   type PackBuildResult,
   type PackImportResult,
@@ -13,15 +12,11 @@ import {
   readPackManifest,
 } from './pack-manifest.ts'
 import {
-  cleanupPackMedia,
   collectPackMedia,
-  packImports,
   type PackFiles,
-  planPackMedia,
   slugify,
   validatePackFiles,
   validatePackMedia,
-  writePackMedia,
 } from './pack-media.ts'
 import {
   type PortableSocial,
@@ -83,40 +78,25 @@ export interface PostPackTarget {
   folderId: string | null
 }
 
-/** All posts or none: neither a format nor a single file stays when something fails. */
 export function importPostPack(
   archive: Buffer,
   target: PostPackTarget,
 ): Promise<PackImportResult<{ creations: SocialCreation[] }>> {
-  return packImports.run(() => importPosts(archive, target))
-}
-
-async function importPosts(
-  archive: Buffer,
-  target: PostPackTarget,
-): Promise<PackImportResult<{ creations: SocialCreation[] }>> {
-  const writtenFiles: string[] = []
-  try {
-    if (!getBrand(target.brandId)) throw new Error('Target brand not found.')
-    if (!hasFolder(target)) throw new Error('The folder does not belong to the target brand.')
-    const { social, files } = await readPostPack(archive)
-    const plan = await planPackMedia(portableSocialFileNames(social), files)
-    await writePackMedia(plan, writtenFiles)
-    const arriving = remapPortableSocial(social, (name) => plan.remap.get(name))
-    const creations = inTransaction(() => {
+  return importPack({
+    read: () => {
+      if (!getBrand(target.brandId)) throw new Error('Target brand not found.')
+      if (!hasFolder(target)) throw new Error('The folder does not belong to the target brand.')
+      return readPostPack(archive)
+    },
+    insert: ({ social }, newName) => {
       // The user may have deleted either while the files were written.
       if (!getBrand(target.brandId) || !hasFolder(target)) {
         throw new Error('The import destination no longer exists.')
       }
-      return insertPortableSocial(arriving, target)
-    })
-    return { ok: true, creations, writtenFiles }
-  } catch (error) {
-    // Formats that came with the pack are gone from the database again.
-    loadCustomFormats()
-    await cleanupPackMedia(writtenFiles)
-    return { ok: false, error: errorMessage(error, 'Could not import the post pack.') }
-  }
+      return { creations: insertPortableSocial(remapPortableSocial(social, newName), target) }
+    },
+    fallbackError: 'Could not import the post pack.',
+  })
 }
 
 function hasFolder({ brandId, folderId }: PostPackTarget): boolean {
@@ -124,7 +104,9 @@ function hasFolder({ brandId, folderId }: PostPackTarget): boolean {
 }
 
 /** Checks the whole pack before anything of it is used. */
-async function readPostPack(archive: Buffer): Promise<{ social: PortableSocial; files: PackFiles }> {
+async function readPostPack(
+  archive: Buffer,
+): Promise<{ social: PortableSocial; files: PackFiles; names: string[] }> {
   const entries = await readPackArchive(archive)
   const manifest = readPackManifest(entries, { format: POST_PACK_FORMAT, kind: 'post' })
   if (manifest['version'] !== POST_PACK_VERSION) throw new Error('Unsupported post pack version.')
@@ -132,5 +114,5 @@ async function readPostPack(archive: Buffer): Promise<{ social: PortableSocial; 
   const files = validatePackFiles(manifest['files'], entries, MAX_PACK_FILES, true)
   validatePortableSocialMedia(social, files)
   await validatePackMedia(files)
-  return { social, files }
+  return { social, files, names: portableSocialFileNames(social) }
 }

@@ -78,12 +78,10 @@ export function updateSocialCreation(id: string, patch: SocialCreationPatch): So
     ...(run !== undefined && { run: toJson(run) }),
     ...(reply !== undefined && { reply }),
   }
-  const names = Object.keys(columns)
-  if (names.length > 0) {
+  if (Object.keys(columns).length > 0) {
+    const assignments = Object.keys({ ...columns, updated_at: null }).map((column) => `${column} = ?`)
     getDatabase()
-      .prepare(
-        `UPDATE social_creations SET ${names.map((column) => `${column} = ?, `).join('')}updated_at = ? WHERE id = ?`,
-      )
+      .prepare(`UPDATE social_creations SET ${assignments.join(', ')} WHERE id = ?`)
       .run(...Object.values(columns), Date.now(), id)
   }
   return getSocialCreation(id)

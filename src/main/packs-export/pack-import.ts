@@ -1,0 +1,46 @@
+import { createSlots } from '#main/core/call-slots.ts'
+import { inTransaction } from '#main/core/database/database.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import { loadCustomFormats } from '#main/social/social-formats.ts'
+import type { PackImportResult } from './pack-manifest.ts'
+import { cleanupPackMedia, type PackFiles, planPackMedia, writePackMedia } from './pack-media.ts'
+
+/**
+ * Packs arrive one after the other: two at once would want the same names, and the one that fails would take away
+ * files that the other has found in place.
+ */
+const imports = createSlots(1)
+
+/** The name in the media folder of a file of the pack. Names without a new one are lost. */
+export type Rename = (name: string) => string | undefined
+
+interface PackImport<Arriving, Imported> {
+  /** Checks the whole pack before anything of it is used. `names` are the files that are needed. */
+  read: () => Promise<Arriving & { files: PackFiles; names: readonly string[] }>
+  /** Part of one transaction. */
+  insert: (arriving: Arriving, newName: Rename) => Imported
+  fallbackError: string
+}
+
+/** All of a pack or nothing: neither a record nor a single file stays when something fails. */
+export function importPack<Arriving, Imported extends object>({
+  read,
+  insert,
+  fallbackError,
+}: PackImport<Arriving, Imported>): Promise<PackImportResult<Imported>> {
+  return imports.run(async () => {
+    const writtenFiles: string[] = []
+    try {
+      const arriving = await read()
+      const plan = await planPackMedia(arriving.names, arriving.files)
+      await writePackMedia(plan, writtenFiles)
+      const imported = inTransaction(() => insert(arriving, (name) => plan.remap.get(name)))
+      return { ok: true, ...imported, writtenFiles }
+    } catch (error) {
+      // Formats that came with posts are gone from the database again.
+      loadCustomFormats()
+      await cleanupPackMedia(writtenFiles)
+      return { ok: false, error: errorMessage(error, fallbackError) }
+    }
+  })
+}
