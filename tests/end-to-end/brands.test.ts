@@ -7,9 +7,13 @@ import type { BrandAnswer } from '#bridge/brands.ts'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
+import { createSocialFolder } from '#main/social/social-folders.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { fallbackProposals } from '#shared/brands/patterns/pattern-proposals.ts'
+import { registerCustomSocialFormats, type SocialCustomFormat } from '#shared/social/social-formats.ts'
 import { moodImage } from '../support/brands.ts'
+import { postLayout, socialPost } from '../support/social.ts'
 import { installPackage } from './support/installed-package.ts'
 import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
@@ -45,7 +49,8 @@ test('a brand comes whole through a crash, and as a file on to another installat
     .toBuffer()
   const { id } = await createBrand(studio, picture.toString('base64'))
   await keepPatterns(studio, id)
-  startPictures(id)
+  const format = await addFormat(studio)
+  leaveUnfinished(id, format)
   const before = await readBrand(studio, id)
   studio.process.kill('SIGKILL')
   await studio.ended
@@ -63,8 +68,16 @@ test('a brand comes whole through a crash, and as a file on to another installat
 
   const pack = join(exchange, 'rye.zip')
   next.answerDialogs(pack)
-  const exported = await next.page.evaluate((brandId) => window.appBridge.exportBrand(brandId), id)
+  const exported = await next.page.evaluate(
+    (brandId) => window.appBridge.exportBrand(brandId, { includePosts: true }),
+    id,
+  )
   assert.deepEqual(exported, { ok: true, exportedPath: pack, missingFiles: [], skippedPosts: [] })
+  const posts = await readPosts(next, id)
+  assert.deepEqual(
+    posts.map(({ folder, name }) => [folder, name]),
+    [['Spring', 'First loaf']],
+  )
   await next.close()
 
   const other = await openWindow(context, elsewhere)
@@ -72,6 +85,7 @@ test('a brand comes whole through a crash, and as a file on to another installat
   await other.page.evaluate(() => window.appBridge.pickAndChangeMediaFolder())
   const arrived = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
   assert.deepEqual(arrived, asImported(settled, arrived))
+  assert.deepEqual(await readPosts(other, arrived.id), posts)
   const again = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
   assert.deepEqual(again, { ...asImported(settled, again), name: 'Rye & Fern (imported) 2' })
   const files = readdirSync(join(home, 'media')).filter((name) => !name.startsWith('.'))
@@ -117,11 +131,43 @@ async function keepPatterns({ page }: StudioWindow, id: string): Promise<void> {
   assert.equal(brandOf(answer).patternSelection?.length, 1)
 }
 
+/** A format of the user's own, which no other installation knows. */
+async function addFormat({ page }: StudioWindow): Promise<SocialCustomFormat> {
+  const answer = await page.evaluate(() =>
+    window.appBridge.socialAddCustomFormat({ name: 'Shop window', width: 1600, height: 700 }),
+  )
+  const [format] = answer.ok ? answer.config.custom : []
+  return format ?? assert.fail(JSON.stringify(answer))
+}
+
 /** As if the studio were drawing: what a crash leaves unfinished. */
-function startPictures(id: string): void {
+function leaveUnfinished(id: string, format: SocialCustomFormat): void {
   setAppEnvironment({ userData: home, version: '1.0.0', packaged: true })
   setBrandStatus(id, 'images_pending')
+  registerCustomSocialFormats([format])
+  insertSocialCreation(
+    socialPost({
+      brandId: id,
+      folderId: createSocialFolder('Spring', id).id,
+      name: 'First loaf',
+      formats: [format.id, 'portrait'],
+      layouts: { [format.id]: postLayout(), portrait: postLayout() },
+    }),
+  )
   closeDatabase()
+}
+
+/** The posts of a brand with all that must not change on their way. */
+async function readPosts({ page }: StudioWindow, id: string) {
+  const list = await page.evaluate(() => window.appBridge.socialList())
+  const { creations, folders } = list.ok ? list : assert.fail(list.error)
+  return creations
+    .filter(({ brandId }) => brandId === id)
+    .map(({ name, folderId, layouts }) => ({
+      name,
+      folder: folders.find((folder) => folder.id === folderId)?.name,
+      layouts: Object.values(layouts).map(({ id: _id, format: _format, ...layout }) => layout),
+    }))
 }
 
 /** As the brand screens do: files first, then the brief, then what was made from it. */
