@@ -31,6 +31,7 @@ export async function startDesktop(given: DesktopOptions): Promise<{ ready: Prom
     development: !isPackaged(),
     ownPages: webAppPages(given.identity),
     findPage,
+    renewCookie: async () => Promise.all((await runningBrowsers()).map((browser) => browser.settleProfile())),
   })
   if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
   // A port that is taken is told by `ready`.

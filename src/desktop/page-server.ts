@@ -36,6 +36,8 @@ export interface PageServerOptions {
   ownPages: Readonly<Record<string, { type: string; text: string }>>
   /** Whose page may open the bridge with this token; what it says from then on goes to `connect`. */
   findPage: (token: string) => Promise<{ connect: (socket: WebSocket) => void } | undefined>
+  /** Gives the studio's browsers their cookie again. */
+  renewCookie: () => Promise<unknown>
 }
 
 export const BRIDGE_PATH = '/bridge'
@@ -85,9 +87,26 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     return headers.host === host && cookies.some((given) => sameText(given, `${COOKIE_NAME}=${cookie}`))
   }
 
-  server.on('request', (request, response) => {
-    if (!isOwnBrowser(request)) return response.writeHead(403).end()
-    answer(request, response, options).catch(() => response.destroy())
+  /**
+   * The user can delete the cookie in the window's own menu. The browser then gets it again and asks a second time;
+   * anybody else learns nothing by that.
+   */
+  function mayHaveLostCookie({ headers, method }: IncomingMessage): boolean {
+    const isBrowser = headers['sec-fetch-site'] === 'same-origin' || headers['sec-fetch-site'] === 'none'
+    return method === 'GET' && headers.host === host && isBrowser && !headers.cookie?.includes(COOKIE_NAME)
+  }
+
+  server.on('request', async (request, response) => {
+    if (isOwnBrowser(request)) {
+      answer(request, response, options).catch(() => response.destroy())
+    } else if (mayHaveLostCookie(request)) {
+      await options.renewCookie().catch(() => {
+        // The browser has ended meanwhile: nobody waits for the answer.
+      })
+      response.writeHead(307, { location: request.url, 'cache-control': 'no-store' }).end()
+    } else {
+      response.writeHead(403).end()
+    }
   })
   server.on('upgrade', async (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     if (!isOwnBrowser(request) || request.headers.origin !== origin) return socket.destroy()

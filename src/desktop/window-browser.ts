@@ -13,6 +13,8 @@ const ATTACH_TIMEOUT_MS = 60_000
 export interface WindowBrowser extends WindowHost {
   open: (window: DesktopWindow, url: string) => Promise<void>
   windows: () => DesktopWindow[]
+  /** Gives the browser what it needs to load the application's pages. */
+  settleProfile: () => Promise<unknown>
   end: () => Promise<void>
 }
 
@@ -68,7 +70,7 @@ export async function holdWindows(
 
   async function mayLoad(address: string, frameId: string): Promise<boolean> {
     // Closing the last window makes the browser forget the cookie, and it can do so after the next one was opened.
-    if (windowsWereClosed) settleProfile()
+    if (windowsWereClosed) void settleProfile()
     if (address === origin + INSTALL_PATH) return profileSettled.then(() => true)
     // Its frame isn't known before the window is attached.
     if (!windows.has(frameId)) await lastOpening
@@ -99,7 +101,7 @@ export async function holdWindows(
   }
 
   /** Before each window: when the last one is closed, the browser forgets all of it. */
-  function settleProfile(): void {
+  function settleProfile(): Promise<unknown> {
     profileSettled = Promise.all([
       connection.send('Storage.setCookies', {
         cookies: [
@@ -112,6 +114,7 @@ export async function holdWindows(
     ])
     // Whoever loads a page waits for it.
     profileSettled.catch(() => {})
+    return profileSettled
   }
 
   /** One at a time: a new page doesn't say which window it was opened for. */
@@ -125,7 +128,7 @@ export async function holdWindows(
     const attached = new Promise<void>((resolve) => {
       opening = { window, attached: resolve }
     })
-    settleProfile()
+    void settleProfile()
     try {
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
       await Promise.race([attached, giveUpLater()])
@@ -180,6 +183,7 @@ export async function holdWindows(
     restoreWindow,
     schemeAddress,
     pageAddress,
+    settleProfile,
     windows: () => [...windows.values()].map(({ window }) => window),
     end: () => browser.close(),
   }

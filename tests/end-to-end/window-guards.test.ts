@@ -203,6 +203,16 @@ test('a script of the page never gets hold of the connection behind the bridge',
   assert.equal(seen, false)
 })
 
+test("the window heals when its cookie was deleted in the browser's own menu", async () => {
+  const { page } = studio
+  const deleteCookie = () => page.context().clearCookies()
+  await deleteCookie()
+  assert.equal(await page.evaluate(async () => (await fetch('/index.html')).status), 200)
+  await deleteCookie()
+  await page.reload()
+  await page.waitForFunction(() => window.appBridge.getAppVersion())
+})
+
 test('another program on this computer gets neither a file nor an answer', async () => {
   const port = await serverPort()
   const headers = { host: 'app.lunet.localhost', origin: 'http://app.lunet.localhost' }
