@@ -1,6 +1,8 @@
-import { replyAsArtDirector, replyAsDesk } from './board-replies.ts'
-import { replyAsBrandStrategist } from './brand-replies.ts'
-import { replyAsInspirationReader } from './inspiration-replies.ts'
+import { replyAsArtDirector } from './brand-models/art-director.ts'
+import { replyAsDesk } from './brand-models/desk.ts'
+import { replyAsBrandDirector } from './brand-models/refiner.ts'
+import { replyAsBrandStrategist } from './brand-models/strategist.ts'
+import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
 import { replyAsLogoDesigner } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
@@ -79,6 +81,7 @@ export const TASK_REPLIES: {
       return JSON.stringify({ options })
     },
   },
+  { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
   {
     system: /^You are a senior brand director/,
     reply: () =>

@@ -3,6 +3,7 @@ import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
 import { registerBrandInspirationIpc } from '#main/brands/brand-inspiration-ipc.ts'
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandBuildIpc } from '#main/brands/brand-build-ipc.ts'
+import { registerBrandRefinementIpc } from '#main/brands/brand-refinement-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/maker/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/maker/admin-recipes-ipc.ts'
@@ -43,6 +44,7 @@ export function registerChannels(handle: Handle): void {
   registerBrandBoardIpc(handle)
   registerBrandInspirationIpc(handle)
   registerBrandPatternsIpc(handle)
+  registerBrandRefinementIpc(handle)
   registerBrandPacksIpc(handle)
   registerSocialPostsIpc(handle)
   registerSocialFormatsIpc(handle)

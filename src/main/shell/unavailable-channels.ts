@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
@@ -31,7 +30,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  brandRefinementMembers,
   brandsMembers,
   brandbookMembers,
   socialMembers,

@@ -51,7 +51,7 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
     throw new Error('The identity model did not return the brand summary and visual direction.')
   }
   const colors = sanitizeBrandColors(given['colors'])
-  const fonts = brand.preferredFonts ? [brand.preferredFonts] : readFontOptions(given['fonts'])
+  const fonts = brand.preferredFonts ? [brand.preferredFonts] : sanitizeFonts(given['fonts'])
   if (colors.length < MIN_COLORS || fonts.length === 0) {
     throw new Error(
       `The identity model returned an incomplete foundation (${colors.length} colors, ${fonts.length} fonts).`,
@@ -68,7 +68,7 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
 }
 
 /** All of them or none: the user chooses between three. */
-function readFontOptions(value: unknown): FontSet[] {
+export function sanitizeFonts(value: unknown): FontSet[] {
   const options = normalizeFontsForImport(value).slice(0, FONT_OPTIONS)
   return options.length === FONT_OPTIONS ? options : []
 }

@@ -1,0 +1,18 @@
+import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
+import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { brandActionString, readBrandId } from './brand-requests.ts'
+
+export function registerBrandRefinementIpc(handle: Handle): void {
+  registerHandlers(handle, brandRefinementMembers, {
+    refineBrand: (sent) =>
+      tryAnswer('Failed to refine the brand.', async () => {
+        const id = readBrandId(brandActionString(sent, 'id'))
+        const instruction = brandActionString(sent, 'instruction')
+        if (!instruction) throw new Error('An instruction is required.')
+        // Few starts of the studio ever need it.
+        const { refineBrand } = await import('./refinement/refine-brand.ts')
+        return refineBrand(id, instruction)
+      }),
+  })
+}

@@ -1,0 +1,30 @@
+import type { Brand } from '#shared/brands/brands.ts'
+import { requireBrand } from '../brand-store.ts'
+import { requireApiKey } from './brand-balance.ts'
+import { activeBrandLogoGenerations } from './brand-tasks.ts'
+import { craftLogoConcepts } from './logo-concepts.ts'
+import { generateBrandLogo } from './logo-drawing.ts'
+
+/** Has a new logo drawn in the place of the one that the brand has. */
+export async function redrawBrandLogo(id: string, request: string): Promise<Brand> {
+  const brand = requireBrand(id)
+  requireApiKey()
+  // Nothing else may work on the brand until its new logo is there.
+  activeBrandLogoGenerations.add(id)
+  try {
+    const { logoIdea: idea, logoFileName: fileName } = brand
+    const current = fileName ? { idea, fileName } : null
+    const [concept] = await craftLogoConcepts(brand, 1, { request, current })
+    if (!concept) throw new Error('The logo model did not return a usable concept.')
+    const { logoIdea, logoSummary } = concept
+    const logo = await generateBrandLogo({ brandId: id, brand, logoIdea, logoSummary })
+    if (!logo) throw new Error('Logo generation failed.')
+    const redrawn = requireBrand(id)
+    // Whoever chose another logo meanwhile keeps it.
+    if (redrawn.logoFileName !== logo.fileName)
+      throw new Error('The logo was changed while a new one was drawn.')
+    return redrawn
+  } finally {
+    activeBrandLogoGenerations.delete(id)
+  }
+}

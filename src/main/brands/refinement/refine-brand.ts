@@ -1,0 +1,110 @@
+import type { BrandRefinementAnswer } from '#bridge/brand-refinement.ts'
+import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { failureOf } from '#main/media/failure.ts'
+import { mediaFileExists } from '#main/media/media-folder.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { parseJsonOrNull } from '#shared/records.ts'
+import { brandEssenceProseHash, resolveBrandEssence } from '../brand-essence.ts'
+import { BRAND_NOT_FOUND, getBrand, requireBrand, updateBrand } from '../brand-store.ts'
+import { isBrandGenerationActive } from '../generation/brand-tasks.ts'
+import { askConceptModel } from '../generation/concept-call.ts'
+import { redrawBrandLogo } from '../generation/logo-redraw.ts'
+import { type BrandRefinement, sanitizeRefinement } from './refinement-answer.ts'
+import {
+  buildRefineUserPrompt,
+  REFINE_SYSTEM_PROMPT,
+  type RefinementReferences,
+} from './refinement-prompt.ts'
+
+const BOARD_REFERENCES_MAX = 8
+const REFERENCE_SIDE = 768
+
+type RefinedBrand = Omit<Extract<BrandRefinementAnswer, { ok: true }>, 'ok'>
+
+/** Changes a finished brand by one sentence of its owner. Fails with what the owner will read. */
+export async function refineBrand(id: string, instruction: string): Promise<RefinedBrand> {
+  const before = requireBrand(id)
+  if (isBusy(before)) throw new Error('Wait for brand generation to finish before refining.')
+  if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
+  const refinement = await computeBrandRefinement(before, instruction)
+  // The answer was thought up for the brand as it was.
+  const now = getBrand(id)
+  if (!now || now.updatedAt !== before.updatedAt || isBusy(now)) {
+    throw new Error('The brand changed while refining. Please try again with the latest version.')
+  }
+  const refined = applyChanges(before, refinement)
+  const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
+  if (brandEssenceProseHash(brand) !== brandEssenceProseHash(before)) void resolveBrandEssence(brand)
+  const { reply, changedFields, regenerateImages, restartSuggested, imageRequest } = refinement
+  return {
+    brand,
+    reply,
+    changedFields,
+    regenerateSuggested: regenerateImages.suggested,
+    regenerateReason: regenerateImages.reason,
+    restartSuggested,
+    imageRequest,
+    logoError,
+  }
+}
+
+function isBusy({ id, moodImages }: Brand): boolean {
+  return isBrandGenerationActive(id) || (moodImages ?? []).some(({ status }) => status === 'processing')
+}
+
+/** Decides nothing yet: what becomes of the answer is up to the caller. */
+export async function computeBrandRefinement(brand: Brand, instruction: string): Promise<BrandRefinement> {
+  const references = await presentReferences(brand)
+  const content = await askConceptModel(brand, {
+    system: REFINE_SYSTEM_PROMPT,
+    user: buildRefineUserPrompt(brand, instruction, references),
+    attachments: attachmentsOf(references),
+    taskLabel: 'Brand refine',
+    untitled: 'Brand refine',
+  })
+  const answer = parseJsonOrNull(content)
+  if (answer === null) throw new Error('The model returned an unreadable response.')
+  return sanitizeRefinement(answer, brand)
+}
+
+/** Files that are gone are neither shown nor counted. */
+async function presentReferences({ moodImages, logoFileName }: Brand): Promise<RefinementReferences> {
+  const finished = (moodImages ?? []).filter(({ status, fileName }) => status === 'completed' && fileName)
+  const present = await Promise.all(finished.map(({ fileName }) => mediaFileExists(fileName)))
+  return {
+    board: finished.filter((_image, index) => present[index]).slice(0, BOARD_REFERENCES_MAX),
+    logoFileName: (await mediaFileExists(logoFileName)) ? logoFileName : null,
+  }
+}
+
+function attachmentsOf({ board, logoFileName }: RefinementReferences): ChatAttachment[] {
+  return [...board.map(({ fileName }) => fileName), logoFileName]
+    .filter((fileName) => fileName !== null)
+    .map((fileName) => ({ kind: 'image', fileName, maxDimension: REFERENCE_SIDE }))
+}
+
+function applyChanges(brand: Brand, { changes }: BrandRefinement): Brand {
+  if (Object.keys(changes).length === 0) return brand
+  // Moved sliders alone would put another archetype in the place of the one that the user chose.
+  const archetype = changes.archetype ?? brand.archetype
+  const refined = updateBrand(brand.id, { ...changes, ...(changes.sliders && { archetype }) })
+  if (!refined) throw new Error(BRAND_NOT_FOUND)
+  return refined
+}
+
+/** The rest of a refinement stands, whatever becomes of the logo. */
+async function withNewLogo(
+  brand: Brand,
+  request: string | null,
+): Promise<{ brand: Brand; logoError: string | null }> {
+  if (!request) return { brand, logoError: null }
+  try {
+    return { brand: await redrawBrandLogo(brand.id, request), logoError: null }
+  } catch (error) {
+    return {
+      brand: getBrand(brand.id) ?? brand,
+      logoError: failureOf(error).error || 'Logo generation failed.',
+    }
+  }
+}

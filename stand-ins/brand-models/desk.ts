@@ -1,0 +1,143 @@
+import { type Seeded, seeded } from '../seeded.ts'
+import { type KnownBrand, lowerFirst, readBrand, withStop } from './known-brand.ts'
+
+/** One prompt for each slot of the desk, on one of its own types. */
+export function replyAsDesk(user: string, system: string): string {
+  const list = /TYPES \(choose one per slot\):\n(.*?)\n\n/s.exec(system)?.[1] ?? ''
+  const types = [...list.matchAll(/^- ([\w-]+): (.+)$/gm)]
+  const brand = readBrand(user)
+  const slots = [...user.matchAll(/^- (slot (\d+) · .+)$/gm)]
+  const prompts = slots.map(([, line = '', number], index) => {
+    const slot = Number(number)
+    const [, type = 'custom', idea = 'A quiet scene.'] = types[(slot + index) % types.length] ?? []
+    const product = wantedProduct(user, line)
+    return {
+      slot,
+      type,
+      title: TITLES[(slot + user.length) % TITLES.length]?.[brand.language],
+      prompt: writePrompt({ idea, line, product, brand, user, system }, seeded(`${slot} ${user}`)),
+      renderMode: renderMode(system),
+      useLogo: !product,
+      product: product?.number ?? 0,
+    }
+  })
+  return JSON.stringify({ prompts })
+}
+
+function renderMode(system: string): string {
+  if (system.includes('MEDIUM: ILLUSTRATION-LED')) return 'illustration'
+  return system.includes('MEDIUM: PHOTO-LED HYBRID') ? 'hybrid' : 'photo'
+}
+
+interface Product {
+  number: number
+  name: string
+}
+
+/** A wish names its product itself; otherwise the slot says which one it shows. */
+function wantedProduct(user: string, line: string): Product | null {
+  const products = [...user.matchAll(/^- product (\d+): ([^.]*)\./gm)].map(([, number, name = '']) => ({
+    number: Number(number),
+    name,
+  }))
+  const wish = /^USER REQUEST .*?: "([^]*?)"$/m.exec(user)?.[1]?.toLowerCase()
+  const proposed = products.find(({ number }) => line.includes(`product: ${number}`))
+  if (wish === undefined) return proposed ?? null
+  const named = products.find(({ name }) =>
+    name
+      .toLowerCase()
+      .split(/\W+/)
+      .some((word) => word.length > 2 && wish.includes(word)),
+  )
+  return named ?? null
+}
+
+interface Order {
+  idea: string
+  /** The slot as the desk was given it. */
+  line: string
+  product: Product | null
+  brand: KnownBrand
+  user: string
+  system: string
+}
+
+/** These build their pictures from shapes alone. */
+const FLAT_DESKS =
+  /^You are the (?:Wordmark and typography|Pattern and motif|Illustration system|Abstract graphic) desk/
+
+function writePrompt({ idea, line, product, brand, user, system }: Order, chance: Seeded): string {
+  const { name, trade } = brand
+  const wish = /^USER REQUEST .*?: "([^]*?)"$/m.exec(user)?.[1]
+  const drawn = system.includes('MEDIUM: ILLUSTRATION-LED')
+  const flat = FLAT_DESKS.test(system)
+  const people = /people: (hands|full)/.test(line)
+  return [
+    wish && `The picture shows what was asked for: ${withStop(wish)}`,
+    idea,
+    product &&
+      `The product from the reference image, ${lowerFirst(product.name)}, is the sharpest thing in the picture, at its real size and with its label towards the viewer.`,
+    flat
+      ? `Its shapes come from the work itself: ${chance.pick(trade.forms)}.`
+      : `It is set where this brand is at home: ${chance.pick(trade.settings)}.`,
+    !flat && people && chance.pick(trade.gestures),
+    signature(line, name, system),
+    drawn
+      ? 'Drawn in one even line with flat fills and exact edges, two planes deep and with a third of the ground empty.'
+      : `${chance.pick(LIGHTS)} One straight edge of shadow crosses the frame, and the subject reaches a little way over it.`,
+    colours(user),
+    `Seen ${chance.pick(PLACES)}, with a mood that is ${chance.pick(MOODS)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** How the brand signs the picture, where it may. */
+function signature(line: string, name: string, system: string): string {
+  if (/kind clean/.test(line) || /product: [1-9]/.test(line)) return ''
+  if (line.includes('logo allowed: yes')) {
+    return 'The logo sits once where a real piece would carry it, flat, in one colour and no wider than a hand.'
+  }
+  if (!line.includes('kind identity') || system.includes('no-readable-text')) return ''
+  return `The name "${name}" is set once, small and hard against the edge.`
+}
+
+/** The palette that goes with every picture, by its hierarchy. */
+function colours(user: string): string {
+  const palette = /^PALETTE[^:]*: (.+)$/m.exec(user)?.[1] ?? ''
+  const hex = (role: string) => new RegExp(`(#[\\da-f]{6}) (?:${role})`, 'i').exec(palette)?.[1]
+  const [ground, accent] = [hex('dominant|base'), hex('accent')]
+  if (!ground) return 'One colour lies on the largest surface, and every material keeps its own tone.'
+  return `${ground} lies on the largest surface behind the subject, wood, skin and stone keep their own tones${accent ? `, and ${accent} appears once, no larger than a hand` : ''}.`
+}
+
+const TITLES = [
+  { en: 'Before the Bell', pl: 'Tuż przed' },
+  { en: 'One More Turn', pl: 'Jeszcze raz' },
+  { en: 'Left to Dry', pl: 'Niech schnie' },
+  { en: 'The Other Half', pl: 'Druga połowa' },
+  { en: 'Still Warm', pl: 'Jeszcze ciepłe' },
+  { en: 'Edge of Noon', pl: 'Brzeg południa' },
+  { en: 'Nobody Waits', pl: 'Nikt nie czeka' },
+  { en: 'Second Shift', pl: 'Druga zmiana' },
+  { en: 'By the Door', pl: 'Przy drzwiach' },
+  { en: 'What Is Left', pl: 'To, co zostaje' },
+  { en: 'Almost There', pl: 'Prawie' },
+  { en: 'In Good Hands', pl: 'W dobrych rękach' },
+]
+
+const LIGHTS = [
+  'Low sun comes in from the left, hard and warm.',
+  'Grey daylight falls from a tall window on the right.',
+  'A single lamp lights the scene from above and slightly behind.',
+  'Late light comes through a half-open door at the back.',
+]
+
+const PLACES = [
+  'at eye level, from two steps away',
+  'from low down, just above the surface',
+  'from straight above',
+  'from the doorway, half a room away',
+]
+
+const MOODS = ['calm and expectant', 'quietly proud', 'warm and a little untidy', 'alert and cheerful']

@@ -1,0 +1,61 @@
+import { type Trade, tradeOf } from './trades.ts'
+
+export type Language = 'en' | 'pl'
+
+/** What a language model gathers about a brand from the texts that it is sent. */
+export interface KnownBrand {
+  name: string
+  industry: string
+  /** The owner's own words. */
+  brief: string
+  audience: string
+  language: Language
+  trade: Trade
+}
+
+export function readBrand(user: string): KnownBrand {
+  const [heading = '', industry = ''] = (valueOf(user, 'Brand') || valueOf(user, 'Brand name|Name')).split(
+    ' · ',
+  )
+  const brief = valueOf(user, 'Brand description|Business|Current brief \\(authoritative\\)')
+  const audience = valueOf(user, 'Target audience|Audience')
+  const language = valueOf(user, 'Brand language|Language of every readable string|Language')
+  return {
+    name: withoutStop(heading) || 'the brand',
+    industry: withoutStop(industry) || valueOf(user, 'Industry / category'),
+    brief,
+    audience: withoutStop(audience.replace(/; age .*$/, '')),
+    language: /^pol/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
+    trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category')} ${brief}`),
+  }
+}
+
+/** What stands behind a label, up to the next labelled line. */
+function valueOf(user: string, labels: string): string {
+  const found = new RegExp(
+    `^(?:${labels}): ([^]*?)(?=\\n[\\p{Lu}][^\\n:]{1,70}: |\\n\\n|$(?![^]))`,
+    'mu',
+  ).exec(user)
+  return found?.[1]?.replaceAll(/\s+/g, ' ').trim() ?? ''
+}
+
+function withoutStop(text: string): string {
+  return text.replace(/\.$/, '').trim()
+}
+
+export function speaksPolish(text: string): boolean {
+  return /[ąćęłńśźż]/i.test(text) || /\b(?:kolor|bardziej|mniej|nowe|wszystko|cieplej)/i.test(text)
+}
+
+/** For the middle of a sentence. Abbreviations stay as they are. */
+export function lowerFirst(text: string): string {
+  return text.replace(/^\p{Lu}(?=\p{Ll}|\s)/u, (letter) => letter.toLowerCase())
+}
+
+export function upperFirst(text: string): string {
+  return text.slice(0, 1).toUpperCase() + text.slice(1)
+}
+
+export function withStop(text: string): string {
+  return /[.!?…]$/.test(text.trim()) ? text.trim() : `${text.trim()}.`
+}

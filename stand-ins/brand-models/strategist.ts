@@ -1,0 +1,152 @@
+import { nameColors } from './color-names.ts'
+import { type KnownBrand, type Language, lowerFirst, readBrand } from './known-brand.ts'
+
+const ROLES = ['dominant', 'secondary', 'accent', 'supporting']
+/** What the owner calls the roles of a palette. */
+const WISHES: Record<string, string> = {
+  base: 'dominant',
+  primary: 'secondary',
+  accent: 'accent',
+  supporting: 'supporting',
+}
+
+/** One for each round of a guided build. */
+const PALETTES = [
+  ['#f3ebdd', '#33475b', '#d9572b', '#1f1b18'],
+  ['#e4ede6', '#2f5d50', '#f0a202', '#20262b'],
+  ['#f6e7e4', '#7a3e48', '#3a86c8', '#2b2024'],
+  ['#eaeaf2', '#4b4e8f', '#e5b94e', '#1c1d2e'],
+] as const
+
+export interface ReplyColor {
+  hex: string
+  name: string
+  role: string
+}
+
+export function replyAsBrandStrategist(user: string): string {
+  const brand = readBrand(user)
+  const colors = choosePalette(user, brand.language)
+  const mode = /^Imagery medium: (photo-led|illustration-led)/m.exec(user)?.[1] ?? 'photographic'
+  return JSON.stringify({
+    language: brand.language === 'pl' ? 'Polski' : 'English',
+    brandContext: `${brand.name}: ${brand.industry || 'a small business'}, run by people who do the work themselves. ${brand.audience ? `Its customers: ${brand.audience}.` : 'It serves people who live nearby.'}`,
+    colors,
+    description: writeDirection(brand, colors, mode),
+    brandSummary: writeSummary(brand, colors),
+    fonts: fontOptions(/^Typography preference: (\w+)/m.exec(user)?.[1]?.toLowerCase() ?? '', brand.language),
+  })
+}
+
+/** The colours that the owner fixed stay as they are; the rest comes from the next palette that nobody turned down. */
+function choosePalette(user: string, language: Language): ReplyColor[] {
+  const turnedDown = user.match(/^\d+\. #/gm)?.length ?? 0
+  const palette: readonly string[] = PALETTES[turnedDown % PALETTES.length] ?? []
+  const fixed = new Map<string, string>()
+  const surplus: string[] = []
+  const asked = /^Colors the user asked for.*$/m.exec(user)?.[0] ?? ''
+  for (const [, hex = '', wish = ''] of asked.matchAll(/(#[\da-f]{6}) \(([^)]*)\)/gi)) {
+    const role = WISHES[wish]
+    if (role && !fixed.has(role)) fixed.set(role, hex)
+    else surplus.push(hex)
+  }
+  const hexes = [...ROLES.map((role, index) => fixed.get(role) ?? palette[index] ?? '#808080'), ...surplus]
+  const names = nameColors(hexes, language)
+  return hexes.map((hex, index) => ({ hex, name: names[index] ?? hex, role: ROLES[index] ?? 'additional' }))
+}
+
+/** The direction that the owner reads and that all pictures follow. */
+export function writeDirection(
+  { language, trade }: KnownBrand,
+  colors: readonly ReplyColor[],
+  mode: string,
+  light = LIGHT,
+): string {
+  const [ground, answer, accent] = colors.map(({ name }) => name)
+  if (language === 'pl') {
+    const medium = {
+      'illustration-led': `Rysunki z kilku dużych form i jednej równej linii, w ${light.pl}. Ich światem są ${trade.trace.pl}.`,
+      'photo-led': `Zdjęcia z bliska, w ${light.pl}, na których jedna rysowana linia podejmuje to, co widać. Ich światem są ${trade.trace.pl}.`,
+      photographic: `Zdjęcia z bliska, w ${light.pl}, z głębokim, ale czytelnym cieniem. Ich światem są ${trade.trace.pl}.`,
+    }
+    return `${medium[mode as keyof typeof medium]} „${ground}” leży na dużych, spokojnych płaszczyznach, „${answer}” odpowiada w tkaninie, papierze i farbie, a „${accent}” pojawia się raz w kadrze, nie większy niż dłoń. Ludzie są w środku gestu i nikt nie pozuje.`
+  }
+  const medium = {
+    'illustration-led': `Drawings of a few generous shapes and one even line, in ${light.en}. Their world is ${trade.trace.en}.`,
+    'photo-led': `Photographs from close by, in ${light.en}, on which one drawn line takes up what is there. Their world is ${trade.trace.en}.`,
+    photographic: `Photographs from close by, in ${light.en}, with shadows that are deep and still open. Their world is ${trade.trace.en}.`,
+  }
+  return `${medium[mode as keyof typeof medium]} ${ground} lies on large calm surfaces, ${answer} answers it in cloth, paper and paint, and ${accent} appears once in a frame, no larger than a hand. People are in the middle of a gesture, and nobody poses.`
+}
+
+export interface Bilingual {
+  en: string
+  pl: string
+}
+
+/** As long as nobody asks for another one. */
+export const LIGHT: Bilingual = { en: 'low light from one side', pl: 'niskim świetle z boku' }
+
+/** The business in its owner's words, its audience, and why the design suits it. */
+export function writeSummary(
+  { name, industry, brief, audience, language, trade }: KnownBrand,
+  colors: readonly ReplyColor[],
+): string {
+  const [ground, , accent] = colors.map((color) => color.name)
+  const opening = /^.{20,220}?[.!?](?=\s|$)/.exec(brief)?.[0]
+  if (language === 'pl') {
+    return [
+      opening ?? `${name}: ${industry || 'mała firma z własnym warsztatem'}.`,
+      `Odbiorcy to ${lowerFirst(audience) || 'ludzie z sąsiedztwa'}, a marka woli pokazać im swoją pracę, niż ją zachwalać.`,
+      `„${ground}” daje jej oddech, „${accent}” wskazuje to, co najważniejsze, a ${trade.trace.pl} przypominają, skąd pochodzi.`,
+    ].join(' ')
+  }
+  return [
+    opening ??
+      `${name} is ${industry ? `at home in ${lowerFirst(industry)}` : 'a small business with a workshop of its own'}.`,
+    `It speaks to ${lowerFirst(audience) || 'people nearby'} and would rather show its work than praise it.`,
+    `${ground} gives it room, ${accent} points to what matters, and ${trade.trace.en} keep it close to where it comes from.`,
+  ].join(' ')
+}
+
+const FONTS: Record<string, readonly [family: string, category: string][]> = {
+  classic: [
+    ['Source Serif 4', 'serif'],
+    ['Lora', 'serif'],
+    ['Playfair Display', 'serif'],
+  ],
+  modern: [
+    ['DM Sans', 'sans-serif'],
+    ['Space Grotesk', 'sans-serif'],
+    ['Fraunces', 'serif'],
+  ],
+  expressive: [
+    ['Poppins', 'sans-serif'],
+    ['Fraunces', 'serif'],
+    ['Bebas Neue', 'display'],
+  ],
+}
+
+/** The safe choice, the strong contender and the black sheep. */
+const FONT_REASONS: readonly Bilingual[] = [
+  {
+    en: 'Clear at every size, and calm enough to let the work speak.',
+    pl: 'Czytelny w każdym rozmiarze i na tyle spokojny, by mówiła praca.',
+  },
+  {
+    en: 'As dependable, with letters that are recognised after one word.',
+    pl: 'Równie pewny, a litery poznaje się po jednym słowie.',
+  },
+  {
+    en: 'Nobody else in the street would dare to use it, and it suits the name.',
+    pl: 'Nikt inny na tej ulicy by się nie odważył, a do nazwy pasuje.',
+  },
+]
+
+export function fontOptions(style: string, language: Language) {
+  return (FONTS[style] ?? FONTS['modern'] ?? []).map(([family, category], index) => ({
+    family,
+    category,
+    reason: FONT_REASONS[index]?.[language] ?? '',
+  }))
+}
