@@ -24,7 +24,7 @@ export interface PlanOptions {
 
 export interface PlanOutcome {
   plan: BoardPlan
-  /** The photos that the plan uses; a slot's `product` counts them from 1. */
+  /** The photos that the plan uses, for a wish all there are; a slot's `product` counts them from 1. */
   shots: ProductShot[]
   facts: PlanFacts
 }
@@ -66,7 +66,8 @@ async function planInOrder(
 ): Promise<PlanOutcome> {
   const brand = requireBrand(brandId)
   const upcoming = peekBrandProductShots(brandId, brand.productShots.length)
-  const photos = (await inLibrary(upcoming)).slice(0, PRODUCTS_READ[purpose])
+  const present = await inLibrary(upcoming)
+  const photos = present.slice(0, PRODUCTS_READ[purpose])
   const reading = await readBrand(brand, purpose, photos, peek)
   const mapped = purpose === 'request' && wish ? await readRequest(brand, wish) : null
 
@@ -85,8 +86,10 @@ async function planInOrder(
     mapped?.request,
   )
   const used = Math.max(0, ...plan.slots.map(({ product }) => product))
-  const shots = photos.slice(0, used)
-  if (!peek) takeBrandProductShots(brandId, upcoming.findLastIndex((shot) => shots.includes(shot)) + 1)
+  const taken = photos.slice(0, used)
+  if (!peek) takeBrandProductShots(brandId, upcoming.findLastIndex((shot) => taken.includes(shot)) + 1)
+  // A wish may be about any product. Which one, the desks read out of it.
+  const shots = purpose === 'request' ? present : taken
   const patternObjects = reading.classification?.patternObjects ?? []
   return {
     plan: {

@@ -162,12 +162,12 @@ test('an answer that is wrong in one place changes nothing', async () => {
       'The model returned incomplete illustration rules.',
     ],
   ]
-  const before = getBrand(id)
+  const untouched = getBrand(id)
   for (const [answer, error] of cases) {
     openRouter.answerOnce(CHAT_ROUTE, chatAnswer(answer))
     assert.deepEqual(await bridge.refineBrand(id, 'Warmer'), { ok: false, error })
   }
-  assert.deepEqual(getBrand(id), before)
+  assert.deepEqual(getBrand(id), untouched)
 })
 
 test('a brand that turns to photography forgets its rules for drawing', () => {
@@ -196,12 +196,12 @@ test('a brand that turns to photography forgets its rules for drawing', () => {
 
 test('what an instruction asks for decides what happens', async () => {
   const { id } = finishedBrand({ logoFileName: 'mark.png', logoIdea: 'A ring' })
-  const before = getBrand(id)
+  const untouched = getBrand(id)
   const restart = await refine(id, 'Everything is wrong, start over')
   assert.deepEqual([restart.restartSuggested, restart.changedFields], [true, []])
   const picture = await refine(id, 'Show a dog on the beach')
   assert.match(picture.reply, /Create image/)
-  assert.deepEqual([picture.restartSuggested, getBrand(id)], [false, before])
+  assert.deepEqual([picture.restartSuggested, getBrand(id)], [false, untouched])
 
   const warmer = await refine(id, 'Warmer colours, please')
   assert.ok(warmer.changedFields.includes('colors') && warmer.brand.colors?.length === COLORS.length)

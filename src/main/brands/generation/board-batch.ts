@@ -99,23 +99,23 @@ export function buildPanelJobs(
 }
 
 function panelJob(
-  { slot, title, prompt, type, useLogo }: DepartmentDirection,
+  { slot, title, prompt, type, useLogo, kind, product }: DepartmentDirection,
   model: BrandImageModel,
   allowed: readonly string[],
   shots: readonly ProductShot[],
 ): PanelJob {
-  const product = shots[slot.product - 1]
+  const shot = shots[product - 1]
   return {
     ...drawnBy(model, slotAspect(slot.slot, allowed)),
     id: randomUUID(),
     title,
     prompt,
-    kind: slot.kind === 'product' ? 'applied' : slot.kind,
+    kind,
     useLogo,
     hero: slot.hero,
     department: slot.department,
     type,
     slot: slot.slot,
-    ...(product && { productFileName: product.fileName }),
+    ...(shot && { productFileName: shot.fileName }),
   }
 }

@@ -82,21 +82,32 @@ function readDirection(
   item: Record<string, unknown>,
   slot: BoardSlot,
   type: string,
-  { brand, medium, request }: DirectionRun,
+  run: DirectionRun,
 ): DepartmentDirection {
+  const { brand, medium, request } = run
   const renderMode = chooseRenderMode(item['renderMode'], medium, request !== null)
+  const product = chooseProduct(item['product'], slot, run)
+  const kind = product > 0 || slot.kind === 'product' ? 'applied' : slot.kind
   return {
     slot,
     type,
     title: textStart(textOrEmpty(item['title']).trim(), TITLE_MAX_CHARS) || type,
     prompt: finishPrompt(
       lockPromptHexes(textOrEmpty(item['prompt']).trim(), brand.colors),
-      slot.kind === 'clean' ? CLEAN_TAIL : CASE_STUDY_TAIL,
+      kind === 'clean' ? CLEAN_TAIL : CASE_STUDY_TAIL,
       renderMode,
     ),
+    product,
+    kind,
     renderMode,
     useLogo: slot.useLogoAllowed && item['useLogo'] === true,
   }
+}
+
+/** Only the desk knows which product a wish is about: the plan was made before anybody had read it closely. */
+function chooseProduct(given: unknown, slot: BoardSlot, { request, shots }: DirectionRun): number {
+  if (request === null) return slot.product
+  return shots[Number(given) - 1] ? Number(given) : 0
 }
 
 /** Only a user's request may leave the brand's medium. */

@@ -40,7 +40,7 @@ export function departmentUser(
 }
 
 /** A whole build replaces the board, so its desks need not mind what is there. */
-function existingBoard({ brand, plan }: DirectionRun): MoodImage[] {
+export function existingBoard({ brand, plan }: DirectionRun): MoodImage[] {
   return plan.purpose === 'build' ? [] : (brand.moodImages ?? []).filter(({ status }) => status !== 'failed')
 }
 
@@ -51,8 +51,9 @@ function sceneSummary({ title, prompt }: MoodImage): string {
   return title ? `${title}: ${scene}` : scene
 }
 
-function productList({ shots }: DirectionRun, slots: readonly BoardSlot[]): string {
-  const numbers = [...new Set(slots.map(({ product }) => product).filter((product) => product > 0))]
+function productList({ shots, request }: DirectionRun, slots: readonly BoardSlot[]): string {
+  const planned = new Set(slots.map(({ product }) => product).filter((product) => product > 0))
+  const numbers = request === null ? [...planned] : shots.map((_shot, index) => index + 1)
   const lines = numbers.map((number) => {
     const { name, description } = shots[number - 1] ?? {}
     return description

@@ -38,8 +38,8 @@ export function departmentSystemPrompt(desk: DepartmentCode, context: DeskContex
     flags.has('kids') && KIDS_RULES,
     flags.has('owner-safeguard') && OWNER_RULES,
     context.youngAudience && !flags.has('kids') && showsPeople && YOUTH_RULES,
-    context.hasProducts && PRODUCT_RULES,
-    context.brandHasProducts && NO_INVENTED_PRODUCTS,
+    context.hasProducts && productRules(context.hasRequest),
+    context.brandHasProducts && noInventedProducts(context.hasRequest),
     COPY_RULES,
     COLOUR_RULES,
     logoRules(context.hasLogo, context.logoIdea),
@@ -137,16 +137,29 @@ const YOUTH_RULES = ruleBlock('YOUNG AUDIENCE:', [
   'Whoever could be under 18 is dressed and shown as in everyday life.',
 ])
 
-const PRODUCT_RULES = ruleBlock('PRODUCTS (slots with a product number):', [
+function productRules(hasRequest: boolean): string {
+  return hasRequest
+    ? ruleBlock('PRODUCTS (pictures that show one):', [PRODUCT_CHOICE, ...PRODUCT_RULES])
+    : ruleBlock('PRODUCTS (slots with a product number):', PRODUCT_RULES)
+}
+
+const PRODUCT_CHOICE =
+  'The USER REQUEST decides which product a picture shows, not the number in its slot. Answer the number from the list PRODUCTS in `product`, so that its photo goes along, and 0 where the picture shows none of them.'
+
+const PRODUCT_RULES = [
   'The photo of the product goes to the image model together with your prompt, and the product is reproduced exactly as it is there.',
   'Call it "the product from the reference image" and add its type and main colour. Never redesign it and never add details to it.',
   'It is the sharpest subject, at a believable size, and its label, if it has one, faces the camera.',
   'The world of the brand lives around it: surface, light, place and gesture.',
   'Set `useLogo` to false: the product brings its own branding.',
-])
+]
 
-const NO_INVENTED_PRODUCTS =
-  'REAL PRODUCTS ONLY: slots with "product: 0" never show the product, its packaging, a look-alike or anything that the brand does not sell. Build them from people, places, materials, tools and traces of use.'
+function noInventedProducts(hasRequest: boolean): string {
+  const slots = hasRequest
+    ? 'a picture for which you answer `product` 0 never shows'
+    : 'slots with "product: 0" never show'
+  return `REAL PRODUCTS ONLY: ${slots} the product, its packaging, a look-alike or anything that the brand does not sell. Build it from people, places, materials, tools and traces of use.`
+}
 
 const COPY_RULES = ruleBlock('READABLE TEXT:', [
   'An image holds at most the brand name, one short line of five words or fewer, and one small label that only this brand could have.',
@@ -190,7 +203,7 @@ const PATTERN_RULES = ruleBlock('BRAND PATTERN:', [
 ])
 
 const REQUEST_RULES = ruleBlock('USER REQUEST:', [
-  'The user has asked for these images. Every slot delivers on the request, which outranks the type list, the medium and what a slot says about people. Product numbers and logo permissions stay as they are.',
+  'The user has asked for these images. Every slot delivers on the request, which outranks the type list, the medium and what a slot says about people. Logo permissions stay as they are.',
   'An exact subject or phrase is reproduced faithfully, and `renderMode` follows the medium that the request asks for.',
   'When the request asks for the logo, set `useLogo` to true on every slot that allows it, and say where the logo is applied.',
 ])

@@ -5,7 +5,7 @@ import type { BoardSlot, DepartmentCode } from '#shared/brands/brand-plan.ts'
 import { type DepartmentType, departmentTypes } from '#shared/brands/department-types.ts'
 import { writeForBoard } from './board-writing.ts'
 import { validateDepartmentResult } from './desk-answers.ts'
-import { departmentUser } from './desk-briefing.ts'
+import { departmentUser, existingBoard } from './desk-briefing.ts'
 import { departmentSystemPrompt, type DeskContext } from './desk-prompts.ts'
 import type { DepartmentDirection, DirectionRun } from './direction-run.ts'
 
@@ -58,7 +58,8 @@ export async function writeSlots(
   const { brand, plan, facts } = run
   const { id, name } = DEPARTMENTS[desk]
   const classification = plan.classification ?? fallbackClassification()
-  const types = departmentTypes(desk, departmentContext(facts, classification, desk))
+  const offered = departmentTypes(desk, departmentContext(facts, classification, desk))
+  const types = freeTypes(offered, slots.length, run)
   const numbers = slots.map(({ slot }) => slot).join(', ')
   return writeForBoard<DepartmentDirection[]>(
     brand,
@@ -77,10 +78,22 @@ export async function writeSlots(
   )
 }
 
+/** What the board doesn't show yet, as long as that is enough. A wish may ask for the same once more. */
+function freeTypes(
+  types: readonly DepartmentType[],
+  needed: number,
+  run: DirectionRun,
+): readonly DepartmentType[] {
+  if (run.request !== null) return types
+  const shown = new Set(existingBoard(run).map(({ type }) => type))
+  const free = types.filter(({ key }) => !shown.has(key))
+  return free.length >= needed ? free : types
+}
+
 const YOUNG_AUDIENCE_BELOW = 26
 
 function deskContext(
-  { brand, medium, request }: DirectionRun,
+  { brand, medium, request, shots }: DirectionRun,
   slots: readonly BoardSlot[],
   types: readonly DepartmentType[],
 ): DeskContext {
@@ -91,7 +104,7 @@ function deskContext(
     logoIdea: hasLogo ? null : brand.logoIdea?.trim() || null,
     types,
     flags: new Set(slots.flatMap(({ flags }) => flags)),
-    hasProducts: slots.some(({ product }) => product > 0),
+    hasProducts: request === null ? slots.some(({ product }) => product > 0) : shots.length > 0,
     brandHasProducts: brand.productShots.length > 0,
     youngAudience: brand.ageRange[0] < YOUNG_AUDIENCE_BELOW,
     hasRequest: request !== null,

@@ -2,7 +2,7 @@ import type { IllustrationSystem } from '#shared/brands/brand-fields.ts'
 import type { BrandMedium } from '#shared/brands/brand-medium.ts'
 import type { BoardPlan, BoardSlot, PlanFacts } from '#shared/brands/brand-plan.ts'
 import type { CreativePlatform } from '#shared/brands/brand-text.ts'
-import type { Brand, ProductShot } from '#shared/brands/brands.ts'
+import type { Brand, MoodImage, ProductShot } from '#shared/brands/brands.ts'
 
 /** What all desks of one board share. */
 export interface DirectionRun {
@@ -14,7 +14,7 @@ export interface DirectionRun {
   creativePlatform: CreativePlatform
   illustrationSystem: IllustrationSystem | null
   styleLayer: string
-  /** A slot's `product` counts these from 1. */
+  /** A slot's `product` counts these from 1. For a wish these are all that the brand has. */
   shots: readonly ProductShot[]
   request: string | null
 }
@@ -29,6 +29,9 @@ export interface DepartmentDirection {
   type: string
   title: string
   prompt: string
+  /** The number of the product photo that goes along; 0 for none. */
+  product: number
+  kind: NonNullable<MoodImage['kind']>
   renderMode: RenderMode
   useLogo: boolean
 }

@@ -120,6 +120,22 @@ test('a wish for the logo puts it into every picture that may show it', async ()
   }
 })
 
+test('a wish for a product shows it, though the plan had no place for it', async () => {
+  const { id } = furnishedBrand()
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'place' } }))
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ count: { score: 0 }, dept_M: { score: 3 } }))
+  const request = 'Our jar on the market stall'
+  const { jobs, plan } = await writePlannedBatch({ ...batch, brandId: id, purpose: 'request', request })
+  assert.deepEqual(
+    plan.slots.map(({ department, product }) => [department, product]),
+    [['M', 0]],
+  )
+  assert.deepEqual(
+    jobs.map(({ kind, productFileName }) => [kind, productFileName]),
+    [['applied', 'jar.png']],
+  )
+})
+
 test('a packshot moves to the next model, unless the first was paid or no model could be', async () => {
   const { brand, draw } = await preparePackshot()
   const [first, second] = ['openai/gpt-image-2', 'google/gemini-3.1-flash-image']

@@ -35,6 +35,7 @@ function validate(prompts: unknown, { slots = [slot(1)], types = ['one', 'two'],
     brand: { colors: [{ hex: '#14532D', name: 'Fern', role: 'dominant' }] },
     medium: { mode: mode ?? 'photographic', level: 0, note: '' },
     request: request ?? null,
+    shots: ['jar.png', 'lid.png'],
   } as unknown as DirectionRun
   return validateDepartmentResult({ prompts }, slots, types, run)
 }
@@ -91,6 +92,27 @@ test('a prompt ends as its kind demands, once, and keeps to the palette', () => 
   assert.equal(finish(text, 'clean'), `${locked} ${CLEAN}`)
   assert.equal(finish(`${text} ${CLEAN}`, 'clean'), `${locked} ${CLEAN}`)
   assert.equal(finish(text, 'product'), `${locked} ${CASE_STUDY}`)
+})
+
+test('the desk decides which product a wish shows, the plan which one the board does', () => {
+  const slots = [slot(1, { kind: 'clean' }), slot(2, { kind: 'product', product: 1 }), slot(3)]
+  const prompts = [2, 0, 3].map((product, index) => ({ slot: index + 1, prompt: words(90), product }))
+  const shown = (request?: string) =>
+    validate(prompts, { slots, ...(request && { request }) }).directions.map(({ product, kind, prompt }) => [
+      product,
+      kind,
+      prompt.endsWith(CLEAN),
+    ])
+  assert.deepEqual(shown('Our lids on the market stall'), [
+    [2, 'applied', false],
+    [0, 'applied', false],
+    [0, 'applied', false],
+  ])
+  assert.deepEqual(shown(), [
+    [0, 'clean', true],
+    [1, 'applied', false],
+    [0, 'applied', false],
+  ])
 })
 
 test('only a request leaves the medium of the brand', () => {

@@ -4,6 +4,7 @@ import { runDepartments, writeSlots } from '#main/brands/generation/desks.ts'
 import type { BoardSlot, DepartmentCode } from '#shared/brands/brand-plan.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { moodImage } from '../../../support/brands.ts'
 import { directionRun } from '../../../support/direction-run.ts'
 
 const { openRouter, chats } = await openBrandStudio()
@@ -39,6 +40,30 @@ test('a desk learns what was wrong with its answer, and a second bad answer is a
   await assert.rejects(writeSlots(run, 'A', [slot]), {
     message: 'Could not write directions for Wordmark and typography: slot 1 is missing.',
   })
+})
+
+test('a later batch is offered what its board lacks, as long as that is enough', async () => {
+  const run = directionRun({ classification: {} })
+  const [slot] = run.plan.slots
+  assert.ok(slot)
+  const offered = async (
+    types: readonly string[],
+    purpose: 'build' | 'more',
+    request: string | null = null,
+  ) => {
+    run.brand.moodImages = types.map((type) => moodImage(type, { type }))
+    run.plan.purpose = purpose
+    openRouter.requests.length = 0
+    await writeSlots({ ...run, request }, 'E', [slot])
+    const list = /TYPES \(choose one per slot\):\n([^]*?)\n\n/.exec(chats()[0]?.system ?? '')?.[1] ?? ''
+    return [...list.matchAll(/^- ([\w-]+):/gm)].map(([, key = '']) => key)
+  }
+  const all = await offered([], 'more')
+  assert.equal(all.length, 8)
+  assert.deepEqual(await offered(all.slice(2), 'more'), all.slice(0, 2))
+  assert.deepEqual(await offered(all, 'more'), all)
+  assert.deepEqual(await offered(all.slice(2), 'build'), all)
+  assert.deepEqual(await offered(all.slice(2), 'more', 'One more of these'), all)
 })
 
 test('more desks than a board may ask are folded into the wild card', async () => {

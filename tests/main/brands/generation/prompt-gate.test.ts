@@ -18,7 +18,14 @@ before(async () => {
 async function gate() {
   const run = directionRun({ brand: { name: 'Salt', avoidList: 'no chefs' }, slotCount: 3 })
   const directions = run.plan.slots.map((slot): DepartmentDirection => {
-    const written = { type: 'first', title: 'First', renderMode: 'photo', useLogo: false } as const
+    const written = {
+      type: 'first',
+      title: 'First',
+      product: 0,
+      kind: 'applied',
+      renderMode: 'photo',
+      useLogo: false,
+    } as const
     return { slot, prompt: `First prompt ${slot.slot}`, ...written }
   })
   const gated = await gatePrompts(run, directions)
