@@ -28,8 +28,9 @@ the oven. The bakery delivers by cargo bicycle to a dozen cafés nearby, in boxe
 }
 
 const WISH = 'Our loaf on the counter of a café, early in the morning'
+const INSTRUCTION = 'Warmer colours, and a rounder logo'
 
-// Builds a brand against the stand-ins and prints every prompt that the models get, in order:
+// Builds a brand against the stand-ins, adds pictures to it, refines it, and prints every prompt that the models get:
 // node scripts/brand-prompts.ts [ILLUSTRATION-LEVEL] > prompts.txt
 if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
   await printPrompts(Number(process.argv[2] ?? 0))
@@ -72,8 +73,11 @@ async function buildBrand(illustrationLevel: number): Promise<void> {
     patterns.slice(0, 2).map((pattern) => pattern.id),
   )
   await rest()
-  await bridge.generateMoreBrand(id, WISH)
-  await rest()
+  for (const wish of [null, WISH]) {
+    await bridge.generateMoreBrand(id, wish)
+    await rest()
+  }
+  await bridge.refineBrand(id, INSTRUCTION)
 }
 
 async function addPhotos(...names: string[]): Promise<string[]> {

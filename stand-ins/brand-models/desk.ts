@@ -40,7 +40,7 @@ function wantedProduct(user: string, line: string): Product | null {
     number: Number(number),
     name,
   }))
-  const wish = /^USER REQUEST .*?: "([^]*?)"$/m.exec(user)?.[1]?.toLowerCase()
+  const wish = wishOf(user)?.toLowerCase()
   const proposed = products.find(({ number }) => line.includes(`product: ${number}`))
   if (wish === undefined) return proposed ?? null
   const named = products.find(({ name }) =>
@@ -67,29 +67,49 @@ const FLAT_DESKS =
   /^You are the (?:Wordmark and typography|Pattern and motif|Illustration system|Abstract graphic) desk/
 
 function writePrompt({ idea, line, product, brand, user, system }: Order, chance: Seeded): string {
-  const { name, trade } = brand
-  const wish = /^USER REQUEST .*?: "([^]*?)"$/m.exec(user)?.[1]
-  const drawn = system.includes('MEDIUM: ILLUSTRATION-LED')
+  const { name, trade, audience } = brand
+  const wish = wishOf(user)
   const flat = FLAT_DESKS.test(system)
-  const people = /people: (hands|full)/.test(line)
+  const people = /people: (?:hands|full)/.test(line)
   return [
     wish && `The picture shows what was asked for: ${withStop(wish)}`,
     idea,
     product &&
-      `The product from the reference image, ${lowerFirst(product.name)}, is the sharpest thing in the picture, at its real size and with its label towards the viewer.`,
+      `The product from the reference image, ${article(product.name)}, is the sharpest thing in the picture, at its real size and with its label towards the viewer.`,
     flat
       ? `Its shapes come from the work itself: ${chance.pick(trade.forms)}.`
-      : `It is set where this brand is at home: ${chance.pick(trade.settings)}.`,
-    !flat && people && chance.pick(trade.gestures),
+      : `One small thing tells where it happens: ${chance.pick(trade.details)}.`,
+    people &&
+      audience &&
+      `Whoever is in the picture could be one of those it is made for: ${lowerFirst(audience)}.`,
     signature(line, name, system),
-    drawn
-      ? 'Drawn in one even line with flat fills and exact edges, two planes deep and with a third of the ground empty.'
-      : `${chance.pick(LIGHTS)} One straight edge of shadow crosses the frame, and the subject reaches a little way over it.`,
+    treatment(idea, system, chance),
     colours(user),
-    `Seen ${chance.pick(PLACES)}, with a mood that is ${chance.pick(MOODS)}.`,
+    `The mood is ${chance.pick(MOODS)}.`,
   ]
     .filter(Boolean)
     .join(' ')
+}
+
+function wishOf(user: string): string | undefined {
+  return /^USER REQUEST .*?: "([^]*?)"$/m.exec(user)?.[1]
+}
+
+function article(name: string): string {
+  return `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${lowerFirst(name)}`
+}
+
+/** The brand's way with line or light, which leaves alone what the idea has settled. */
+function treatment(idea: string, system: string, chance: Seeded): string {
+  if (system.includes('MEDIUM: ILLUSTRATION-LED')) {
+    return 'Drawn in one even line with flat fills and exact edges, two planes deep, with a third of the ground empty.'
+  }
+  const light = /light|lit\b|sun|lamp|dusk|dark|glow/i.test(idea) ? '' : `${chance.pick(LIGHTS)} `
+  const edge = 'One straight edge of shadow crosses the frame, and the subject reaches a little way over it.'
+  const seam = system.includes('MEDIUM: PHOTO-LED HYBRID')
+    ? ' From that edge on a single drawn line in one ink takes up the outline of the subject and carries it on.'
+    : ''
+  return light + edge + seam
 }
 
 /** How the brand signs the picture, where it may. */
@@ -131,13 +151,6 @@ const LIGHTS = [
   'Grey daylight falls from a tall window on the right.',
   'A single lamp lights the scene from above and slightly behind.',
   'Late light comes through a half-open door at the back.',
-]
-
-const PLACES = [
-  'at eye level, from two steps away',
-  'from low down, just above the surface',
-  'from straight above',
-  'from the doorway, half a room away',
 ]
 
 const MOODS = ['calm and expectant', 'quietly proud', 'warm and a little untidy', 'alert and cheerful']

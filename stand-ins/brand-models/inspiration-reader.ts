@@ -1,4 +1,4 @@
-import { seeded } from './seeded.ts'
+import { seeded } from '../seeded.ts'
 
 /** The same images always have the same style. */
 export function replyAsInspirationReader(_user: string, system: string, images: readonly string[]): string {

@@ -30,12 +30,18 @@ export function replyAsBrandStrategist(user: string): string {
   const mode = /^Imagery medium: (photo-led|illustration-led)/m.exec(user)?.[1] ?? 'photographic'
   return JSON.stringify({
     language: brand.language === 'pl' ? 'Polski' : 'English',
-    brandContext: `${brand.name}: ${brand.industry || 'a small business'}, run by people who do the work themselves. ${brand.audience ? `Its customers: ${brand.audience}.` : 'It serves people who live nearby.'}`,
+    brandContext: writeContext(brand),
     colors,
     description: writeDirection(brand, colors, mode),
     brandSummary: writeSummary(brand, colors),
     fonts: fontOptions(/^Typography preference: (\w+)/m.exec(user)?.[1]?.toLowerCase() ?? '', brand.language),
   })
+}
+
+/** For image models, which read nothing else of the brief. */
+function writeContext({ name, industry, audience, language, trade }: KnownBrand): string {
+  const business = `${name} is ${industry ? `a business in this field: ${lowerFirst(industry)}` : 'a small business'}, and its world is ${trade.trace.en}.`
+  return audience && language === 'en' ? `${business} It works for ${lowerFirst(audience)}.` : business
 }
 
 /** The colours that the owner fixed stay as they are; the rest comes from the next palette that nobody turned down. */
