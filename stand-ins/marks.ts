@@ -63,18 +63,22 @@ export const MARKS: readonly Mark[] = [
   },
 ]
 
-/** New ideas until all were shown; a refinement keeps the mark it was asked for. */
+/** New ideas until all were shown; who asks for a change of the mark at hand gets that one changed. */
 export function replyAsLogoDesigner(user: string, system: string): string {
   const concept = ({ idea, summary }: Mark) => ({ logoIdea: idea, logoSummary: summary })
   const unseen = [...MARKS.filter(({ idea }) => !user.includes(idea)), ...MARKS]
   const routes = Number(/exactly (\d+) genuinely distinct routes/.exec(system)?.[1] ?? 0)
   if (routes > 0) return JSON.stringify({ concepts: unseen.slice(0, routes).map(concept) })
   const current = MARKS.find(({ idea }) => user.includes(`drawn from: ${idea}`))
-  if (!current || !system.includes('"intent"')) {
+  if (!current || /\b(?:new|another|different) (?:logo|mark|idea|concept)/i.test(wishIn(user))) {
     return JSON.stringify({ ...concept(unseen[0]!), intent: 'replace' })
   }
   const { idea, summary } = current
   return JSON.stringify({ logoIdea: `${idea} ${REFINEMENT}`, logoSummary: summary, intent: 'refine' })
+}
+
+function wishIn(user: string): string {
+  return /^USER REQUEST FOR THE LOGO.*$/m.exec(user)?.[0] ?? ''
 }
 
 /** A refined mark is the old one inside this ring. */

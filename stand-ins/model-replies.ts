@@ -1,7 +1,7 @@
 import { replyAsArtDirector } from './brand-models/art-director.ts'
 import { replyAsDesk } from './brand-models/desk.ts'
 import { replyAsBrandDirector } from './brand-models/refiner.ts'
-import { replyAsBrandStrategist } from './brand-models/strategist.ts'
+import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strategist.ts'
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
 import { replyAsLogoDesigner } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
@@ -82,11 +82,7 @@ export const TASK_REPLIES: {
     },
   },
   { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
-  {
-    system: /^You are a senior brand director/,
-    reply: () =>
-      'Calm editorial photography in low side light, long soft shadows, one dominant colour across large plain surfaces, fine grain, natural wood and linen, close unhurried framing with people caught in the middle of a gesture.',
-  },
+  { system: /^You are a senior brand director\. You receive/, reply: replyWithEssence },
   {
     system: /^You are a product photographer and art director/,
     reply: () =>

@@ -72,8 +72,7 @@ function writePrompt({ idea, line, product, brand, user, system }: Order, chance
   const flat = FLAT_DESKS.test(system)
   const people = /people: (?:hands|full)/.test(line)
   return [
-    wish && `The picture shows what was asked for: ${withStop(wish)}`,
-    idea,
+    wish ? `${withStop(wish)} ${chance.pick(VIEWS)}` : idea,
     product &&
       `The product from the reference image, ${article(product.name)}, is the sharpest thing in the picture, at its real size and with its label towards the viewer.`,
     flat
@@ -83,9 +82,10 @@ function writePrompt({ idea, line, product, brand, user, system }: Order, chance
       audience &&
       `Whoever is in the picture could be one of those it is made for: ${lowerFirst(audience)}.`,
     signature(line, name, system),
-    treatment(idea, system, chance),
+    treatment(wish ?? idea, system, chance),
+    COMPOSITIONS[/aspect (\S+)/.exec(line)?.[1] ?? ''] ?? COMPOSITIONS['1:1'],
     colours(user),
-    `The mood is ${chance.pick(MOODS)}.`,
+    `Every surface shows what it is made of and how often it has been used, and the mood is ${chance.pick(MOODS)}.`,
   ]
     .filter(Boolean)
     .join(' ')
@@ -152,5 +152,19 @@ const LIGHTS = [
   'A single lamp lights the scene from above and slightly behind.',
   'Late light comes through a half-open door at the back.',
 ]
+
+/** How a wish is looked at, since it brings its own subject. */
+const VIEWS = [
+  'Seen from close by, so that it fills most of the frame.',
+  'Seen from across the street, the place telling half of the story.',
+  'Seen from above, everything in the order in which it is used.',
+  'Seen through a doorway, as if in passing.',
+]
+
+const COMPOSITIONS: Record<string, string> = {
+  '1:1': 'The square frame keeps its weight low and to one side and leaves the upper third calm.',
+  '2:3': 'The upright frame lets the eye climb from the foreground to a calm upper third.',
+  '3:2': 'The wide frame holds the subject at one third and gives the rest of its width to the place.',
+}
 
 const MOODS = ['calm and expectant', 'quietly proud', 'warm and a little untidy', 'alert and cheerful']

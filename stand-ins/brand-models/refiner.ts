@@ -208,7 +208,7 @@ function changedPalette(
   const wanted = ROLE_WORDS.find(([words]) => words.test(instruction))?.[1] ?? 'accent'
   const hexes = palette.map(({ hex, role }) => {
     if (named) return role === wanted ? named : hex
-    return blendHex(tint || hex, 0.16, hex)
+    return blendHex(tint || hex, 0.1, hex)
   })
   const names = nameColors(hexes, language)
   return palette.map((color, index) => {

@@ -93,6 +93,19 @@ export interface Bilingual {
 /** As long as nobody asks for another one. */
 export const LIGHT: Bilingual = { en: 'low light from one side', pl: 'niskim świetle z boku' }
 
+/** The one paragraph that goes with every picture. */
+export function replyWithEssence(user: string): string {
+  const { trade } = readBrand(user)
+  const [, mode = ''] = /^Imagery medium: (photo-led|illustration-led)/m.exec(user) ?? []
+  const medium: Record<string, string> = {
+    'illustration-led':
+      'Drawings of a few generous shapes, one even line for what moves, flat fills with exact edges, two planes without perspective',
+    'photo-led':
+      'Photographs in low side light on which one drawn line in a single ink takes up the edge of the subject and carries it on',
+  }
+  return `${medium[mode] ?? 'Photographs from close by in low side light, deep shadows with open detail, fine grain'}, one dominant colour across large calm surfaces and the accent no larger than a hand, the feel of ${trade.trace.en}, one straight edge through every frame, unhurried people in the middle of a gesture.`
+}
+
 /** The business in its owner's words, its audience, and why the design suits it. */
 export function writeSummary(
   { name, industry, brief, audience, language, trade }: KnownBrand,

@@ -41,7 +41,7 @@ export function buildUserPrompt(
     lockedColors?.length ? lockedPaletteLine(lockedColors) : preferredColorsLine(brand),
     avoidList && `AVOID (do not use these colors, clichés or directions): ${avoidList}`,
     ...inspirationPromptLines(brand),
-    referencesLine(brand),
+    referencesLine(brand, Boolean(lockedColors?.length)),
     brand.logoFileName &&
       'A brand logo is available and will be supplied to the image generator for any logo-mockup directions.',
   ]
@@ -128,10 +128,16 @@ export function inspirationPromptLines(brand: Pick<Brand, 'inspiration' | 'refer
   return inspirationMashup(brand) ? [look, sheet] : [look]
 }
 
-function referencesLine(brand: Brand): string {
+function referencesLine(brand: Brand, paletteIsLocked: boolean): string {
   const count = Math.min(brand.referenceFileNames.length, BRAND_REFERENCE_ATTACH_LIMIT)
   if (count === 0 || inspirationMashup(brand)) return ''
-  return `${count} reference image(s) are attached. They are the strongest signal, above any generic reading of the sector. Read them as a brand designer would: which colors dominate and in what proportion, light and contrast, texture and material, finish, era and cultural register, restraint or abundance. Distil the two or three decisions under the surface and let them drive palette, fonts and visual summary. Never reproduce the images, and never describe their subjects, people, products, logos, text or scenes.`
+  const never =
+    'Never reproduce the images, and never describe their subjects, people, products, logos, text or scenes.'
+  if (acceptedInspiration(brand)) {
+    return `${count} reference image(s) are attached: the approved look was read from them. See there how it is meant, and leave their colors aside. ${never}`
+  }
+  const open = paletteIsLocked ? 'everything that is still open' : 'palette, fonts and visual summary'
+  return `${count} reference image(s) are attached. They are the strongest signal, above any generic reading of the sector. Read them as a brand designer would: which colors dominate and in what proportion, light and contrast, texture and material, finish, era and cultural register, restraint or abundance. Distil the two or three decisions under the surface and let them drive ${open}. ${never}`
 }
 
 /** The images that go with the brief. */

@@ -38,7 +38,7 @@ export function departmentSystemPrompt(desk: DepartmentCode, context: DeskContex
     flags.has('kids') && KIDS_RULES,
     flags.has('owner-safeguard') && OWNER_RULES,
     context.youngAudience && !flags.has('kids') && showsPeople && YOUTH_RULES,
-    context.hasProducts && productRules(context.hasRequest),
+    context.hasProducts && productRules(context),
     context.brandHasProducts && noInventedProducts(context.hasRequest),
     COPY_RULES,
     COLOUR_RULES,
@@ -55,8 +55,8 @@ export function departmentSystemPrompt(desk: DepartmentCode, context: DeskContex
   ])
 }
 
-/** These think in photographs and have to be told how to draw one. */
-const PHOTOGRAPHIC_DESKS: readonly DepartmentCode[] = ['I', 'J', 'K', 'L', 'M', 'N', 'O']
+/** These think in photographs, or borrow from those who do, and have to be told how to draw one. */
+const PHOTOGRAPHIC_DESKS: readonly DepartmentCode[] = ['I', 'J', 'K', 'L', 'M', 'N', 'O', 'Q']
 
 export function mediumRules(medium: BrandMedium, desk: DepartmentCode): string {
   const { mode, level, note } = medium
@@ -137,10 +137,14 @@ const YOUTH_RULES = ruleBlock('YOUNG AUDIENCE:', [
   'Whoever could be under 18 is dressed and shown as in everyday life.',
 ])
 
-function productRules(hasRequest: boolean): string {
-  return hasRequest
-    ? ruleBlock('PRODUCTS (pictures that show one):', [PRODUCT_CHOICE, ...PRODUCT_RULES])
-    : ruleBlock('PRODUCTS (slots with a product number):', PRODUCT_RULES)
+function productRules({ hasRequest, medium }: DeskContext): string {
+  const slots = hasRequest ? 'pictures that show one' : 'slots with a product number'
+  return ruleBlock(`PRODUCTS (${slots}):`, [
+    hasRequest && PRODUCT_CHOICE,
+    ...PRODUCT_RULES,
+    medium.mode === 'illustration-led' &&
+      'The medium decides how the product is drawn, its photo what is seen: shape, proportions, colours and label.',
+  ])
 }
 
 const PRODUCT_CHOICE =

@@ -6,6 +6,7 @@ import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attri
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
+import { brandMedium } from '#shared/brands/brand-medium.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { deliverBoardPicture } from '../awaited-pictures.ts'
@@ -51,7 +52,8 @@ export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ 
     image = withAttachedFiles(image, references, attached)
     requireAttached(image, references, attached)
     updateBrandMoodImage(brand.id, image)
-    const prompt = panelPrompt(image, referenceInstructions(references, attached), brand.styleLayer)
+    const isDrawn = brandMedium(requireBrand(brand.id)).mode === 'illustration-led'
+    const prompt = panelPrompt(image, referenceInstructions(references, attached, isDrawn), brand.styleLayer)
     const picture = await buyPicture(brand, image, prompt, {
       aspectRatio: image.aspect,
       referenceImagePaths: attached.map(({ path }) => path),

@@ -103,7 +103,7 @@ export function logoSteerBlock({ request, rejected = [], current, currentPrompt 
 /** A mark whose file is gone is known by its idea alone. */
 function describeCurrentLogo({ idea, fileName }: NonNullable<LogoSteer['current']>): string | null {
   if (!idea && !fileName) return null
-  const origin = idea ? `, drawn from: ${idea}` : ''
+  const origin = idea ? `, drawn from: ${idea.replace(/\.$/, '')}` : ''
   return `CURRENT LOGO: ${fileName ? 'the last attached image' : 'not attached'}${origin}. Preserve unmentioned features when refining; an explicit replacement may use a different construction.`
 }
 
@@ -136,10 +136,13 @@ Return ONLY valid minified JSON, no markdown, exactly:
 ${interpretRequest ? `\n${REQUEST_RULES}\n` : ''}
 Rules:
 - The logoIdea is concrete and drawable: the exact geometry or letterforms, the stroke weight, how the shapes relate to each other, and whether the brand name locks up with the mark.
-- One idea only, without alternatives.
+${interpretRequest ? '' : CURRENT_LOGO_RULE}- One idea only, without alternatives.
 - No colour: the mark is drawn in black and white.
 - The logoSummary is context that later work on the brand relies on: the idea behind the mark and its character, in words that stay true however it is rendered.`
 }
+
+const CURRENT_LOGO_RULE = `- Where the user message shows a CURRENT LOGO, the logoIdea describes the geometry that stays as exactly as what changes: the image model that draws it never sees the old mark.
+`
 
 const REQUEST_RULES = `The owner's request:
 1. Read the request in its own language. The image of the current logo, its concept and its existing drawing prompt are your evidence of what the mark looks like today.

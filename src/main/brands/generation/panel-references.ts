@@ -37,6 +37,7 @@ export function attachReferences(names: readonly string[], limit: number): Attac
 export function referenceInstructions(
   { pattern, logo, product }: PanelReferences,
   attached: readonly AttachedFile[],
+  isDrawn = false,
 ): string[] {
   const number = (wanted: string | null) => attached.findIndex(({ name }) => name === wanted) + 1
   const named = [
@@ -44,10 +45,12 @@ export function referenceInstructions(
     { position: number(logo), instruction: LOGO_INSTRUCTION },
     { position: number(product), instruction: PRODUCT_INSTRUCTION },
   ].filter(({ position }) => position > 0)
-  const instructions = named.map(({ position, instruction }) => `INPUT REFERENCE ${position} ${instruction}`)
-  if (attached.length === named.length) return instructions
   const others = named.length > 0 ? 'The remaining input references are' : 'The input references are'
-  return [...instructions, `${others} ${SOURCE_INSTRUCTION}`]
+  return [
+    ...named.map(({ position, instruction }) => `INPUT REFERENCE ${position} ${instruction}`),
+    ...(attached.length > named.length ? [`${others} ${SOURCE_INSTRUCTION}`] : []),
+    ...(isDrawn && (pattern ?? product) ? [DRAWN_INSTRUCTION] : []),
+  ]
 }
 
 const PATTERN_INSTRUCTION =
@@ -58,6 +61,10 @@ const LOGO_INSTRUCTION =
 
 const PRODUCT_INSTRUCTION =
   "is a photo of the brand's real product. The image must show this exact product, never a look-alike: the same silhouette, proportions, materials, colours, label layout and printed text. Show one of it unless the prompt asks for more. Place it into the scene at a believable size, with light, shadows, reflections and perspective that match the scene; ignore the background and the lighting of the reference."
+
+/** For a brand that draws: its packshots speak of a studio, its products come as photographs. */
+const DRAWN_INSTRUCTION =
+  'The medium of the brand decides how all of this is drawn, a studio packshot included; the references decide what is seen.'
 
 const SOURCE_INSTRUCTION =
   "visual source material that the user selected. Use their relevant subject, composition or details as the user's request directs; never silently ignore them."

@@ -55,8 +55,8 @@ const log = () =>
     .all()
     .map(({ status, error, attempt, file_name: fileName }) => ({ status, error, attempt, fileName }))
 
-async function draw(changes: Partial<MoodImage> = {}, panel: Partial<Panel> = {}) {
-  const brand = createBrand({ name: 'Salt' })
+async function draw(changes: Partial<MoodImage> = {}, panel: Partial<Panel> = {}, illustrationLevel = 0) {
+  const brand = createBrand({ name: 'Salt', illustrationLevel })
   const image = moodImage('one', {
     model: 'google/gemini-3.1-flash-image',
     status: 'processing',
@@ -123,6 +123,19 @@ test('every reference is told by the number under which the model sees it', asyn
       [seen.length > told.length, seen.length > told.length && told.length > 0],
     )
   }
+})
+
+test('a brand that draws has its products drawn, too', async () => {
+  const product = { productFileName: 'product.png' }
+  const decides = async (level: number, changes: Partial<MoodImage>) => {
+    openRouter.requests.length = 0
+    await draw(changes, { referenceFileNames: ['product.png'] }, level)
+    return /\nThe medium of the brand decides how all of this is drawn/.test(sent()[0]?.prompt ?? '')
+  }
+  assert.deepEqual(
+    [await decides(90, product), await decides(90, {}), await decides(30, product)],
+    [true, false, false],
+  )
 })
 
 test('a picture that fails says why, and whether another model may help', async () => {
