@@ -2,10 +2,8 @@ import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { DEFAULT_DECISION_MODEL_ID, isDecisionModelId } from '#interface/account/use-open-router-keys.ts'
 import { translate } from '#interface/messages.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { SOCIAL_TEMPLATE_TASK_KEY } from '#shared/social/social-template.ts'
 import { STYLE_TASK_KEY } from '#shared/styles/styles.ts'
-
-/** The layout calls of social posts. */
-const SOCIAL_TEMPLATE_TASK_KEY = 'social-template'
 
 export interface LogOrigin {
   badge?: { label: string; color: 'primary' | 'success' | 'info' }

@@ -4,10 +4,15 @@ import {
   type SocialImageLayer,
   type SocialPoint,
   type SocialTemplate,
+  type SocialTextLayer,
 } from './social-template.ts'
 
 export function socialImageLayers({ layers }: Pick<SocialTemplate, 'layers'>): SocialImageLayer[] {
   return layers.filter((layer) => layer.type === 'image')
+}
+
+export function socialTextLayers({ layers }: Pick<SocialTemplate, 'layers'>): SocialTextLayer[] {
+  return layers.filter((layer) => layer.type === 'text')
 }
 
 /** Slots beyond the pool start again at its beginning. Null where no picture is, or none yet. */

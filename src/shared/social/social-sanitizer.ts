@@ -44,11 +44,15 @@ export function sanitizeSocialTemplate(
     ...(vignette && { vignette }),
     layers: readLayers(given['layers'], headlineFallback, requireImage),
     ...(pool.length > 0 && { pool, ...readPending(pendingSlots, given['pendingError']) }),
-    ...(brief && { brief: clipText(brief, SOCIAL_BRIEF_MAX) }),
+    ...(brief && { brief: clipSocialBrief(brief) }),
     ...(postType && { postType }),
     ...(modelId && { modelId: modelId.slice(0, 120) }),
     ...(isSocialFormatId(format) && format !== DEFAULT_SOCIAL_FORMAT && { format }),
   }
+}
+
+export function clipSocialBrief(brief: string): string {
+  return clipText(brief, SOCIAL_BRIEF_MAX)
 }
 
 function readLayers(raw: unknown, headlineFallback: string, requireImage: boolean): SocialLayer[] {

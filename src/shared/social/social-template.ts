@@ -57,6 +57,13 @@ export const SOCIAL_POST_TYPES = [
 
 export type SocialPostType = (typeof SOCIAL_POST_TYPES)[number]['value']
 
+export function socialPostTypeHint(value: string | null | undefined): string | null {
+  return SOCIAL_POST_TYPES.find((type) => type.value === value)?.hint ?? null
+}
+
+/** Task key of every paid call that writes or changes a layout. */
+export const SOCIAL_TEMPLATE_TASK_KEY = 'social-template'
+
 /** One layout of a post: a ground and a stack of layers, all measured in shares of the canvas. */
 export interface SocialTemplate {
   id: string
