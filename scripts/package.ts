@@ -2,11 +2,13 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { PACKAGE_SETTINGS } from '#main/core/package-settings.ts'
+import { PACKAGE_SETTINGS, type PackageSetting } from '#main/core/package-settings.ts'
 import { noticeName, signNotice } from '#main/shell/update-notice.ts'
 import { buildStudio } from './build.ts'
 import { layOutPackage } from './package-folder.ts'
 
+/** The package brings a list of fonts and the addresses of the local networks. */
+const HAVE_DEFAULTS: readonly PackageSetting[] = ['GOOGLE_FONTS_API_KEY', 'LUNET_LOCAL_MODELS']
 const system = `${process.platform}-${process.arch}`
 
 buildStudio()
@@ -14,7 +16,9 @@ rmSync(join('build', 'package'), { recursive: true, force: true })
 const home = layOutPackage(join('build', 'package', 'lunet'))
 const version = basename(home)
 writeArchives()
-const missing = PACKAGE_SETTINGS.filter((setting) => !process.env[setting]?.trim())
+const missing = PACKAGE_SETTINGS.filter(
+  (setting) => !process.env[setting]?.trim() && !HAVE_DEFAULTS.includes(setting),
+)
 if (missing.length > 0) console.log(`Packaged without ${missing.join(', ')}.`)
 
 /** One archive to install from, one with the version alone to update from. */

@@ -34,9 +34,23 @@ export function ensureSystemPackages(purpose: 'toRun' | 'toTry'): void {
   if (missing.length === 0) return
   if (process.getuid?.() === 0 && inPath('apt-get')) return installOnDebian(missing)
   console.error(
-    `Lunet needs ${missing.map((need) => need.name).join(', ')}. Please install it and try again.`,
+    `Lunet needs ${missing.map((need) => need.name).join(', ')}.\n${installationAdvice(missing)}\nThen try again.`,
   )
   process.exit(1)
+}
+
+/** Each distribution's way to install what is needed to run; what is needed to try is named as in Debian. */
+const INSTALLERS = [
+  ['apt-get', 'sudo apt-get install'],
+  ['dnf', 'sudo dnf install'],
+  ['pacman', 'sudo pacman -S'],
+  ['zypper', 'sudo zypper install'],
+] as const
+
+function installationAdvice(missing: SystemNeed[]): string {
+  const packages = missing.map((need) => need.debianPackage).join(' ')
+  const [, command] = INSTALLERS.find(([program]) => inPath(program)) ?? []
+  return command ? `Install it with:\n\n  ${command} ${packages}\n` : `Please install: ${packages}`
 }
 
 function installOnDebian(missing: SystemNeed[]): void {

@@ -20,5 +20,5 @@ export const DEFAULT_DECISION_MODEL_ID = TOBRIN_MODEL_ID
 
 /** The maker's decision model in any version. */
 export function isDecisionModelId(modelId: string): boolean {
-  return modelId.startsWith('halvard/tobrin-')
+  return modelId === TOBRIN_MODEL_ID || modelId.startsWith('halvard/tobrin-')
 }

@@ -43,6 +43,7 @@ export interface FeedGeneration extends Pick<
   | 'orchestrationId'
   | 'errorCategory'
   | 'promptBar'
+  | 'modelDownload'
 > {
   /** As the catalogue names the model; its id when the catalogue doesn't know it. */
   modelName: string
@@ -90,5 +91,6 @@ export function feedGenerationOf(
     orchestrationId: record.orchestrationId,
     errorCategory: record.errorCategory,
     promptBar: record.promptBar,
+    ...(record.modelDownload && { modelDownload: record.modelDownload }),
   }
 }

@@ -6,6 +6,8 @@ import { bridge } from '../bridge.ts'
 import { type GenerationSeed, startedGeneration } from './started-generation.ts'
 
 const NOT_FOUND_LIMIT = 3
+/** People watch its figure grow. */
+const DOWNLOAD_INTERVAL_MS = 1000
 
 interface PollOptions {
   /** How often a record is read before it is given up. */
@@ -23,17 +25,18 @@ export function useGenerationPoll(options: PollOptions = {}) {
   const { signal } = canceled
   if (stopWithScope) onScopeDispose(() => canceled.abort())
 
-  /** `onSettled` gets the record once; after a cancellation never. */
+  /** `onSettled` gets the record once; after a cancellation never. `onWaiting` hears of what holds it up. */
   async function poll(
     id: string,
     seed: GenerationSeed,
     onSettled: (record: GenerationRecord) => void,
+    onWaiting?: (record: GenerationRecord) => void,
   ): Promise<void> {
     if (signal.aborted) return
     const alarm = listenForSettling(id, signal)
     try {
       const record =
-        (await readUntilSettled(id, alarm)) ??
+        (await readUntilSettled(id, alarm, onWaiting)) ??
         (await unlessCanceled(read(id))) ??
         (await unlessCanceled(closeAsTimedOut(id))) ??
         timedOut(id, seed)
@@ -46,12 +49,22 @@ export function useGenerationPoll(options: PollOptions = {}) {
   }
 
   /** Nothing when the record is missing, or when it takes longer than anybody waits. */
-  async function readUntilSettled(id: string, alarm: SettlingAlarm): Promise<GenerationRecord | undefined> {
+  async function readUntilSettled(
+    id: string,
+    alarm: SettlingAlarm,
+    onWaiting?: (record: GenerationRecord) => void,
+  ): Promise<GenerationRecord | undefined> {
     let notFound = 0
+    let wasWaiting = false
     for (let attempt = 0; attempt < maxAttempts && notFound < NOT_FOUND_LIMIT; attempt += 1) {
-      await unlessCanceled(alarm.wait(intervalMs))
+      await unlessCanceled(alarm.wait(wasWaiting ? DOWNLOAD_INTERVAL_MS : intervalMs))
       const answer = await unlessCanceled(bridge.getGeneration(id).catch(unreadable))
       if (answer.ok && isTerminalGenerationStatus(answer.image.status)) return answer.image
+      const isWaiting = answer.ok && answer.image.modelDownload !== undefined
+      if (answer.ok && (isWaiting || wasWaiting)) onWaiting?.(answer.image)
+      // A large download on a slow line is no reason to give up.
+      if (isWaiting) attempt = 0
+      wasWaiting = isWaiting
       if (answer.ok) notFound = 0
       else if (answer.error === 'Not found.') notFound += 1
     }

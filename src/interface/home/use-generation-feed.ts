@@ -127,13 +127,17 @@ export function useGenerationFeed() {
 
   function followRunning(records: GenerationRecord[]): void {
     for (const record of records) {
-      if (record.status === 'processing') void poll(record.id, record, showSettled)
+      if (record.status === 'processing') void poll(record.id, record, showSettled, show)
     }
   }
 
+  function show(record: GenerationRecord): void {
+    const current = feedBlockOf(record, modelNames.value)
+    blocks.value = blocks.value.map((block) => (block.id === record.id ? current : block))
+  }
+
   function showSettled(record: GenerationRecord): void {
-    const settled = feedBlockOf(record, modelNames.value)
-    blocks.value = blocks.value.map((block) => (block.id === record.id ? settled : block))
+    show(record)
     if (record.status === 'completed') void credits.refresh({ silent: true })
   }
 

@@ -1,8 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
+import type { AppBuild } from '#bridge/app.ts'
 import type { AppVersionInfo } from '#bridge/app-versions.ts'
 import { optionalBridge } from '../bridge.ts'
 
-const currentVersion = ref<string | null>(null)
+/** Null until the main process has answered. */
+const build = shallowRef<AppBuild | null>(null)
+const currentVersion = computed(() => build.value?.version ?? null)
 const latestVersion = shallowRef<AppVersionInfo | null>(null)
 const checking = ref(false)
 const hasUpdate = computed(
@@ -14,14 +17,14 @@ const hasUpdate = computed(
 
 /** The running version of the application and the newest published one. */
 export function useAppVersion() {
-  return { currentVersion, latestVersion, hasUpdate, checking, loadCurrent, check }
+  return { build, currentVersion, latestVersion, hasUpdate, checking, loadCurrent, check }
 }
 
 async function loadCurrent(): Promise<void> {
-  if (currentVersion.value !== null) return
+  if (build.value !== null) return
   try {
     const answer = await optionalBridge.getAppVersion?.()
-    if (answer?.ok) currentVersion.value = answer.version
+    if (answer?.ok) build.value = answer
   } catch {
     // Asked again at the next check.
   }

@@ -22,17 +22,16 @@ export function serviceOrigin(service: OutsideService): string {
   return withoutTrailingSlash(replacement)
 }
 
-/** Reserved for addresses that never exist: without a configured origin, requests fail in their normal way. */
-const UNCONFIGURED_ADMIN_ORIGIN = 'https://admin.lunet.invalid'
-
-/** The maker's own service: catalogues, messages, versions, feedback and usage statistics. */
-export function adminApiOrigin(): string {
+/**
+ * The maker's own service: catalogues, messages, versions, feedback and usage statistics. Null when this build knows
+ * none: then the studio works from its own catalogue and offers nothing that only the service can take.
+ */
+export function adminApiOrigin(): string | null {
   const origin =
     trimmedText(process.env['VELLUMTIDE_ADMIN_API_ORIGIN']) ??
     trimmedText(process.env['VELLUMTIDE_ADMIN_MODELS_ORIGIN']) ??
-    packageSetting('VELLUMTIDE_ADMIN_API_ORIGIN') ??
-    UNCONFIGURED_ADMIN_ORIGIN
-  return withoutTrailingSlash(origin)
+    packageSetting('VELLUMTIDE_ADMIN_API_ORIGIN')
+  return origin && withoutTrailingSlash(origin)
 }
 
 /** Keys and prompts travel to these origins, so they must not cross a network in the clear. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord, parseJsonOrNull, trimmedText } from '#shared/records.ts'
+import { trimmedText } from '#shared/records.ts'
 
 /**
  * Addresses and keys that belong to a published build, not to the source. `npm run package` writes them into
@@ -36,24 +36,4 @@ function readPackedSettings(): Partial<Record<string, unknown>> {
     // A build from the sources has no such file.
     return {}
   }
-}
-
-/** A pinned revision of a neural network on the model hub, with the digest of its file. */
-export interface LocalModelSource {
-  url: string
-  sha256: string
-}
-
-/**
- * `LUNET_LOCAL_MODELS` is one JSON table: an entry `{"url": "…", "sha256": "…"}` for each of the keys `lite`,
- * `matting` and `upscale`. Without a complete entry the model counts as not configured.
- */
-export function localModelSource(key: string): LocalModelSource | null {
-  const table = parseJsonOrNull(packageSetting('LUNET_LOCAL_MODELS'))
-  const entry = isRecord(table) ? table[key] : null
-  if (!isRecord(entry)) return null
-  const { url, sha256 } = entry
-  if (typeof url !== 'string' || !URL.canParse(url)) return null
-  if (typeof sha256 !== 'string' || !/^[0-9a-f]{64}$/i.test(sha256)) return null
-  return { url, sha256: sha256.toLowerCase() }
 }

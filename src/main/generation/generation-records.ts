@@ -5,6 +5,7 @@ import {
   parseReferenceFileNames,
 } from '#main/core/account/cost-log.ts'
 import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
+import { modelDownload } from '#main/media/model-files.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import {
   type GenerationRecord,
@@ -220,7 +221,17 @@ export function toDto(row: GeneratedImageRow): GenerationRecord {
     orderId: row.order_id,
     attempt: typeof row.attempt === 'number' && row.attempt > 0 ? row.attempt : 1,
     settledAt: row.settled_at,
+    ...downloadThatHoldsUp(row),
   }
+}
+
+/** Work on this computer stands still while its network arrives, also the cut-out of a picture already paid for. */
+function downloadThatHoldsUp(row: GeneratedImageRow): Pick<GenerationRecord, 'modelDownload'> {
+  if (row.status !== 'processing') return {}
+  const wantsCutOut = row.transparent_native === 1 || row.transparent_bg_color !== null
+  const isAnswered = row.openrouter_generation_id !== null || row.cost_usd !== null
+  const download = runningLocalJobs.has(row.id) || (wantsCutOut && isAnswered) ? modelDownload() : null
+  return download ? { modelDownload: download } : {}
 }
 
 function showsCharacterIdentity(row: GeneratedImageRow, referenceFileNames: string[]): boolean {

@@ -4,7 +4,8 @@ import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { userDataPath } from '#desktop/app.ts'
-import { localModelSource, type LocalModelSource } from '#main/core/package-settings.ts'
+import type { ModelDownload } from '#shared/generation/generation-records.ts'
+import { localModelSource, type LocalModelSource } from './model-sources.ts'
 
 /** The networks that run on the user's computer, each with its file in the data folder. */
 const MODELS = {
@@ -19,6 +20,13 @@ export type ModelKey = keyof typeof MODELS
 export const DOWNLOAD_STALL_MS = 60_000
 
 const running = new Map<ModelKey, Promise<void>>()
+
+/** How far the download has come that all jobs are waiting for; null when there is none. */
+export function modelDownload(): ModelDownload | null {
+  return progress && { ...progress }
+}
+
+let progress: ModelDownload | null = null
 
 export function modelPath(key: ModelKey): string {
   return join(userDataPath(), 'models', MODELS[key].file)
@@ -78,9 +86,12 @@ async function fetchToFile(url: string, path: string): Promise<void> {
   try {
     const response = await fetch(url, { signal: stalled.signal })
     if (!response.ok || !response.body) throw new Error(`Model download failed (HTTP ${response.status}).`)
-    const { body } = response
+    const { body, headers } = response
+    const download = { receivedBytes: 0, totalBytes: Number(headers.get('content-length')) || null }
+    progress = download
     const arriving = async function* arriving() {
       for await (const piece of body) {
+        download.receivedBytes += piece.length
         clearTimeout(timer)
         timer = setTimeout(stall, DOWNLOAD_STALL_MS)
         yield piece
@@ -93,6 +104,7 @@ async function fetchToFile(url: string, path: string): Promise<void> {
     throw stalled.signal.aborted ? stalled.signal.reason : error
   } finally {
     clearTimeout(timer)
+    progress = null
   }
 }
 

@@ -8,6 +8,8 @@ import { writeClipboardText } from '#desktop/clipboard.ts'
 import { openExternal } from '#desktop/shell.ts'
 import { getDeviceIdentity } from '#main/core/maker/device-identity.ts'
 import { refreshAfterError } from '#main/core/error-recovery.ts'
+import { adminApiOrigin } from '#main/core/origins.ts'
+import { packageSetting } from '#main/core/package-settings.ts'
 import { isRecord } from '#shared/records.ts'
 import { tryAnswer } from './channel-errors.ts'
 import { readRendererSetting, writeRendererSetting } from './interface-settings.ts'
@@ -15,7 +17,11 @@ import { readRendererSetting, writeRendererSetting } from './interface-settings.
 /** What serves the application as a whole: version, settings, links, clipboard. */
 export function registerAppIpc(handle: Handle): void {
   registerHandlers(handle, appMembers, {
-    getAppVersion: () => ({ ok: true, version: appVersion() }),
+    getAppVersion: () => {
+      const hasMakerService = adminApiOrigin() !== null
+      const hasUpdates = hasMakerService || packageSetting('LUNET_UPDATE_FEED') !== null
+      return { ok: true, version: appVersion(), hasMakerService, hasUpdates }
+    },
     getDeviceId: () =>
       tryAnswer('Failed to read device id.', async () => {
         const { deviceId, source } = await getDeviceIdentity()

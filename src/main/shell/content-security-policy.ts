@@ -40,5 +40,5 @@ function scriptHashes(html: string): string[] {
 /** The recipe catalogue's pictures come straight from the maker's service. */
 function recipeImageOrigin(): string[] {
   const origin = adminApiOrigin()
-  return /^https?:/i.test(origin) && URL.canParse(origin) ? [new URL(origin).origin] : []
+  return origin && /^https?:/i.test(origin) && URL.canParse(origin) ? [new URL(origin).origin] : []
 }

@@ -1,7 +1,8 @@
+import decisionModel from '../maker/decision-model.json' with { type: 'json' }
 import { isRecord } from '../records.ts'
 
 /** The maker's own model for choices, scales and yes/no questions. It isn't in the catalogue. */
-export const TOBRIN_MODEL_ID = 'halvard/tobrin-1.14'
+export const TOBRIN_MODEL_ID = decisionModel.id
 export const TOBRIN_TIMEOUT_MS = 8_000
 
 /** A yes/no check counts as failed from this probability of yes on. */

@@ -32,6 +32,13 @@ export interface PromptBarSnapshot {
   styleId: string | null
 }
 
+/** A network that runs on the user's computer is fetched when it is first needed: up to 940 MB. */
+export interface ModelDownload {
+  receivedBytes: number
+  /** Null when the server doesn't say. */
+  totalBytes: number | null
+}
+
 /** One generated image, local job or paid call. */
 export interface GenerationRecord {
   id: string
@@ -69,6 +76,8 @@ export interface GenerationRecord {
   orderId: string | null
   attempt: number
   settledAt: number | null
+  /** What it is waiting for just now. */
+  modelDownload?: ModelDownload
 }
 
 export function isGenerationStatus(value: unknown): value is GenerationStatus {

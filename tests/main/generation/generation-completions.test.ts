@@ -11,6 +11,8 @@ import { getGeneratedImage, migrateGeneratedImages } from '#main/generation/gene
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
+// Without somebody to send them to, nothing is counted.
+process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = 'http://127.0.0.1:1'
 after(() => studio.close())
 migrateAppSettings()
 migrateGeneratedImages()

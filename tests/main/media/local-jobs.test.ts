@@ -14,6 +14,7 @@ import {
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
+import { until } from '../../support/until.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -32,6 +33,21 @@ after(async () => {
   stopWorker()
   await hub.close()
   studio.close()
+})
+
+test('a job that waits for its network says how far the download has come', async () => {
+  const slowHub = await startModelHub({ lite: new Uint8Array(1_000) })
+  slowHub.answerOnce('GET /lite.onnx', { body: new Uint8Array(1_000), stall: true })
+  process.env['LUNET_LOCAL_MODELS'] = slowHub.setting
+  const started = await startCutoutJob({ fileName: 'house.png', recipeId: 'r' })
+  assert.ok(started.ok)
+  const download = () => getGeneratedImage(started.jobId)?.modelDownload
+  await until(() => download()?.receivedBytes === 500)
+  assert.deepEqual(download(), { receivedBytes: 500, totalBytes: 1_000 })
+  await slowHub.close()
+  await until(() => getGeneratedImage(started.jobId)?.status === 'failed')
+  assert.equal(download(), undefined)
+  process.env['LUNET_LOCAL_MODELS'] = hub.setting
 })
 
 test('a job has its record from the first moment and completes it with the new file', async () => {

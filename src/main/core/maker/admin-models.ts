@@ -1,5 +1,6 @@
 import { isPackaged } from '#desktop/app.ts'
 import type { AdminModel, SupportedParameters } from '#shared/maker/admin-models.ts'
+import starterCatalogue from '#shared/maker/starter-catalogue.json' with { type: 'json' }
 import { isRecord, numberOrNull, parseJsonOrNull, roundedOrNull } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
@@ -36,25 +37,31 @@ export function migrateAdminModels(): void {
   })
 }
 
-/** Replaces the local catalogue by the service's. Which models the user switched off stays as it was. */
+/** Replaces the local catalogue by the published one. Which models the user switched off stays as it was. */
 export async function refreshAdminModelsFromRemote(): Promise<AdminModel[]> {
-  const query = isPackaged() ? '' : '?includeExperimental=true'
-  const response = await fetchWithTimeout(`${adminApiOrigin()}/api/models${query}`, {
-    headers: { accept: 'application/json' },
-    timeoutMs: SYNC_TIMEOUT_MS,
-  })
-  const answer = await parseJsonResponseBody(response, 'admin models')
-  if (!response.ok) throw new Error(`Models request failed (${response.status}).`)
-  if (!isRecord(answer) || answer['success'] !== true || !Array.isArray(answer['models'])) {
+  const origin = adminApiOrigin()
+  const catalogue = origin ? await fetchCatalogue(origin) : starterCatalogue
+  if (!isRecord(catalogue) || catalogue['success'] !== true || !Array.isArray(catalogue['models'])) {
     throw new Error('Unexpected models response.')
   }
-  const { models, tiers } = answer
+  const { models, tiers } = catalogue
   const syncedAt = Date.now()
   inTransaction(() => {
     replaceModels(models.flatMap(sanitizeCatalogueModel), syncedAt)
     if (Array.isArray(tiers)) replaceTiers(tiers.flatMap(sanitizeTier), syncedAt)
   })
   return listAdminModels()
+}
+
+async function fetchCatalogue(origin: string): Promise<unknown> {
+  const query = isPackaged() ? '' : '?includeExperimental=true'
+  const response = await fetchWithTimeout(`${origin}/api/models${query}`, {
+    headers: { accept: 'application/json' },
+    timeoutMs: SYNC_TIMEOUT_MS,
+  })
+  const answer = await parseJsonResponseBody(response, 'admin models')
+  if (!response.ok) throw new Error(`Models request failed (${response.status}).`)
+  return answer
 }
 
 /** The models that the user picks from, switched on or not. */

@@ -43,7 +43,9 @@ export function migrateAdminRecipes(): void {
 
 /** Replaces the local copy by what the service publishes now. */
 export async function refreshAdminRecipesFromRemote(): Promise<AdminRecipe[]> {
-  const response = await fetchWithTimeout(`${adminApiOrigin()}/api/function-recipes`, {
+  const origin = adminApiOrigin()
+  if (!origin) return listAdminRecipes()
+  const response = await fetchWithTimeout(`${origin}/api/function-recipes`, {
     headers: { accept: 'application/json', 'x-device-id': await getDeviceId() },
     timeoutMs: SYNC_TIMEOUT_MS,
   })
@@ -101,7 +103,8 @@ export function listAdminRecipes(): AdminRecipe[] {
 export function resolveImageUrl(raw: unknown): string | null {
   const text = trimmedText(raw)
   if (!text || /^https?:\/\//i.test(text) || text.startsWith('data:')) return text
-  return `${adminApiOrigin()}${text.startsWith('/') ? '' : '/'}${text}`
+  const origin = adminApiOrigin()
+  return origin && `${origin}${text.startsWith('/') ? '' : '/'}${text}`
 }
 
 /** Null for a recipe that could do nothing: without an id, or without a prompt where its mode needs one. */

@@ -15,6 +15,7 @@ const REQUEST_TIMEOUT_MS = 15_000
 
 /** The maker's latest message, or null when there is nothing to show. */
 export async function fetchLatestAdminMessage(): Promise<AdminMessage | null> {
+  if (!adminApiOrigin()) return null
   const response = await requestAdmin('/api/messages/latest', {
     headers: {
       'x-client-id': getOrCreateClientId(),
@@ -38,6 +39,7 @@ export async function fetchLatestAdminMessage(): Promise<AdminMessage | null> {
 
 /** The newest versions first, as the service lists them. */
 export async function fetchAppVersions(limit = 5): Promise<AppVersionInfo[]> {
+  if (!adminApiOrigin()) return []
   const response = await requestAdmin(`/api/app-versions?page=1&limit=${limit}`)
   if (!response.ok) throw new Error(`App versions request failed (${response.status}).`)
   const answer = await parseJsonResponseBody(response, 'app versions')
@@ -98,9 +100,11 @@ export interface AdminRequest {
   timeoutMs?: number
 }
 
-export function requestAdmin(path: string, request: AdminRequest = {}): Promise<Response> {
+export async function requestAdmin(path: string, request: AdminRequest = {}): Promise<Response> {
   const { headers, content, signal, timeoutMs = REQUEST_TIMEOUT_MS } = request
-  return fetchWithTimeout(`${adminApiOrigin()}${path}`, {
+  const origin = adminApiOrigin()
+  if (!origin) throw new Error('This build of Lunet knows no service of its maker.')
+  return fetchWithTimeout(`${origin}${path}`, {
     method: content ? 'POST' : 'GET',
     headers: {
       accept: 'application/json',

@@ -1,5 +1,6 @@
 import type { WebFontFamily } from '#bridge/fonts.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
+import { bundledFonts } from './bundled-fonts.ts'
 import { fetchWithTimeout } from '../fetch-with-timeout.ts'
 import { serviceOrigin } from '../origins.ts'
 import { packageSetting } from '../package-settings.ts'
@@ -24,12 +25,11 @@ export function refreshGoogleFonts(): Promise<WebFontFamily[]> {
   return refresh
 }
 
-/** The most popular families first. A build without a key gets the service's refusal. */
+/** The most popular families first. The service asks for a key; without one our own list serves. */
 export async function fetchCatalogue(): Promise<WebFontFamily[]> {
-  const query = new URLSearchParams({
-    key: packageSetting('GOOGLE_FONTS_API_KEY') ?? '',
-    sort: 'popularity',
-  })
+  const key = packageSetting('GOOGLE_FONTS_API_KEY')
+  if (!key) return bundledFonts()
+  const query = new URLSearchParams({ key, sort: 'popularity' })
   const url = `${serviceOrigin('fontCatalogue')}/webfonts/v1/webfonts?${query.toString()}`
   const response = await fetchWithTimeout(url, { timeoutMs: FETCH_TIMEOUT_MS })
   if (!response.ok) throw new Error(`Google Fonts API responded ${response.status}`)

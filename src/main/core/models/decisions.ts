@@ -18,6 +18,7 @@ import {
   postToOpenRouter,
 } from '#main/core/openrouter/openrouter-requests.ts'
 import { serviceOrigin } from '../origins.ts'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 export interface DecisionImageAsset {
@@ -54,14 +55,26 @@ export type DecisionResult =
   | { ok: true; answers: DecisionAnswers; raw: DecisionRecord }
   | { ok: false; error: string; raw?: DecisionRecord }
 
+/** How long nobody asks again after the service has said that it doesn't have the model. */
+const REFUSAL_HOLDS_MS = 60 * 60_000
+let refusal: { key: string | null; until: number } | null = null
+
 /** Never fails: whoever asks has an answer of its own for the case that there is none. */
 export async function decide(options: DecisionOptions): Promise<DecisionResult> {
+  const key = getActiveOpenRouterKey()
+  if (refusal && refusal.key === key && Date.now() < refusal.until) {
+    return { ok: false, error: 'OpenRouter does not have the decision model.' }
+  }
   const { source, prompt, taskLabel, taskKey, brandIds } = options
   const call = await runPaidCall(
     { kind: 'analysis', modelId: TOBRIN_MODEL_ID, source, prompt, taskLabel, taskKey, brandIds },
     (apiKey) => postDecision(apiKey, options),
   )
-  if (!call.ok) return { ok: false, error: call.error }
+  if (!call.ok) {
+    const isRefused = call.errorCategory === 'model_unavailable'
+    refusal = isRefused ? { key, until: Date.now() + REFUSAL_HOLDS_MS } : null
+    return { ok: false, error: call.error }
+  }
   const raw = decisionRecord(call.data)
   const answers = parseTobrinAnswers(raw.answers)
   const error =

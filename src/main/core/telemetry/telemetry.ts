@@ -2,6 +2,7 @@ import type { TelemetryConsent } from '#bridge/telemetry.ts'
 import { appVersion } from '#desktop/app.ts'
 import { requestAdmin, signDeviceRequest } from '#main/core/maker/admin-requests.ts'
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
+import { adminApiOrigin } from '#main/core/origins.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import type { TelemetryDimensions, TelemetryEvent } from './telemetry-events.ts'
 import { RETRY_INTERVAL_MS, TelemetryQueue } from './telemetry-queue.ts'
@@ -13,8 +14,9 @@ const FLUSH_JITTER_MS = 2 * 60_000
 let queue: TelemetryQueue | null = null
 let timer: NodeJS.Timeout | undefined
 
+/** Without the maker's service nobody would ever hear of it: nothing is counted. */
 export function startTelemetry(): void {
-  if (queue) return
+  if (queue || !adminApiOrigin()) return
   queue = new TelemetryQueue({ consent: getTelemetryConsent(), send: sendUsage })
   queue.active()
   scheduleFlush(FIRST_FLUSH_MS)

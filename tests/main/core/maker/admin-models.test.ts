@@ -35,6 +35,19 @@ const chat = (id: string, intelligence: number, sortOrder = 0) => ({
   sortOrder,
 })
 
+test("without the maker's service the studio brings its own catalogue, with a model for every task", async () => {
+  delete process.env['VELLUMTIDE_ADMIN_API_ORIGIN']
+  const asked = service.requests.length
+  const models = await refreshAdminModelsFromRemote()
+  process.env['VELLUMTIDE_ADMIN_API_ORIGIN'] = service.origin
+  assert.ok(models.length > 0)
+  assert.equal(service.requests.length, asked)
+  for (const tier of ['tier_fast', 'tier_concept', 'tier_html', 'tier_vectors', 'tier_top_graphics']) {
+    const ids = readTierModelIds(tier)
+    assert.ok(ids.length > 0 && ids.every((id) => getAdminModelById(id)), tier)
+  }
+})
+
 test("the user's choice survives every sync, but not the model's disappearance", async () => {
   await sync([image('a'), image('b')])
   setAdminModelEnabled('a', false)

@@ -69,3 +69,13 @@ test('versions without a number are left out', async () => {
   )
   assert.equal((await fetchAppVersions(2)).length, 2)
 })
+
+test("without the maker's service nothing is asked for and nothing can be sent", async () => {
+  delete process.env['VELLUMTIDE_ADMIN_API_ORIGIN']
+  process.env['VELLUMTIDE_HEARTBEAT_SECRET'] = 'secret'
+  const asked = service.requests.length
+  assert.equal(await fetchLatestAdminMessage(), null)
+  assert.deepEqual(await fetchAppVersions(), [])
+  await assert.rejects(sendFeedback('hello'), /knows no service of its maker/)
+  assert.equal(service.requests.length, asked)
+})

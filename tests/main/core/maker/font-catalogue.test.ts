@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
-import { listGoogleFonts, mapFont, parseWeights } from '#main/core/maker/font-catalogue.ts'
+import { fetchCatalogue, listGoogleFonts, mapFont, parseWeights } from '#main/core/maker/font-catalogue.ts'
 import { startFontService } from '#stand-ins/fonts.ts'
 
 const service = await startFontService()
@@ -35,4 +35,15 @@ test('families and weights are read from what the catalogue calls them', () => {
   for (const [variants, expected] of weights) assert.deepEqual(parseWeights(variants), expected)
   assert.equal(mapFont({ family: ' ' }), null)
   assert.equal(mapFont({ family: ' Lora ' })?.category, 'sans-serif')
+})
+
+test('without a key there are all families as well, the best known first', async () => {
+  delete process.env['GOOGLE_FONTS_API_KEY']
+  const families = await fetchCatalogue()
+  assert.ok(families.length > 1_500)
+  assert.equal(new Set(families.map(({ family }) => family)).size, families.length)
+  assert.equal(families[0]?.family, 'Inter')
+  const lora = families.find(({ family }) => family === 'Lora')
+  assert.deepEqual([lora?.category, lora?.weights], ['serif', [400, 500, 600, 700]])
+  assert.ok(lora?.subsets.includes('latin-ext'))
 })

@@ -11,7 +11,7 @@ import { coerceJsonContent, runChatCompletion } from '#main/core/openrouter/chat
 import { getDatabase } from '#main/core/database/database.ts'
 import { decide, tobrinImageAsset } from '#main/core/models/decisions.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/core/openrouter/image-answers.ts'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { addOpenRouterKey, setActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { callOpenRouterImageGeneration } from '#main/core/openrouter/openrouter-images.ts'
 import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 import { setGenerationPaused } from '#main/core/account/spend-guard.ts'
@@ -24,7 +24,7 @@ import {
   refusal,
   refusedValues,
 } from '#stand-ins/openrouter-answers.ts'
-import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { DECISIONS_ROUTE, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
@@ -231,4 +231,16 @@ test('images reach the decision model within its bounds, or not at all', async (
     assert.equal(sent && `${sent.width}x${sent.height}`, size)
   }
   assert.equal(await tobrinImageAsset('missing.jpg'), null)
+})
+
+test('a service without the decision model is asked once, and nobody waits for it again', async () => {
+  const question = { type: 'choice', instructions: 'Which?', criteria: { a: 'A', b: 'B' } } as const
+  const ask = () =>
+    decide({ state: {}, questions: { q: question }, taskLabel: 'Test', source: 'ui', prompt: 'Which?' })
+  const asked = openRouter.requestsTo(DECISIONS_ROUTE).length
+  openRouter.answerOnce(DECISIONS_ROUTE, gatewayPage(404, '404: This page could not be found.'))
+  assert.deepEqual([(await ask()).ok, (await ask()).ok], [false, false])
+  assert.equal(openRouter.requestsTo(DECISIONS_ROUTE).length, asked + 1)
+  await addOpenRouterKey('sk-or-another-account').then(({ id }) => setActiveOpenRouterKey(id))
+  assert.equal((await ask()).ok, true)
 })
