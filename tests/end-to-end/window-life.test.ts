@@ -4,7 +4,13 @@ import { existsSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { test, type TestContext } from 'node:test'
 import { until } from '../support/until.ts'
-import { openStudioWindow, privateFolder, STUDIO, type StudioWindow } from './support/studio-window.ts'
+import {
+  openStudioWindow,
+  privateFolder,
+  startStudio,
+  STUDIO,
+  type StudioWindow,
+} from './support/studio-window.ts'
 
 const dataFolder = privateFolder()
 
@@ -41,16 +47,36 @@ test('a studio whose browser was killed ends', async (context) => {
   assert.equal(await studio.ended, 0)
 })
 
-test('a second start leaves the running studio alone', async (context) => {
-  const studio = await openWindow(context)
-  const second = spawnSync(process.execPath, [STUDIO], {
+function startAgain() {
+  return spawnSync(process.execPath, [STUDIO], {
     env: { ...process.env, LUNET_DATA_FOLDER: dataFolder },
     encoding: 'utf8',
     timeout: 60_000,
   })
+}
+
+test('a second start leaves the running studio alone', async (context) => {
+  const studio = await openWindow(context)
+  const second = startAgain()
   assert.equal(second.status, 0)
   assert.match(second.stderr, /another instance already holds/)
   assert.equal(studio.process.exitCode, null)
+})
+
+test('of several starts at once, one opens the window and the others leave', async (context) => {
+  const studios = Array.from({ length: 4 }, () => startStudio({ dataFolder }))
+  context.after(() => Promise.all(studios.map((studio) => studio.close())))
+  await until(() => studios.filter((studio) => studio.process.exitCode === 0).length === 3)
+  const [remaining] = studios.filter((studio) => studio.process.exitCode === null)
+  await remaining?.findPage()
+})
+
+test('a start waits for a studio that is just ending', async (context) => {
+  const first = await openWindow(context)
+  first.process.kill('SIGTERM')
+  const next = await openWindow(context)
+  assert.equal(await first.ended, 0)
+  assert.equal(next.process.exitCode, null)
 })
 
 test('without a display the studio runs on', async (context) => {

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
 import { isPackaged } from '#desktop/app.ts'
-import { endApplication, quit } from '#desktop/life-cycle.ts'
+import { endApplication, isQuitting, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { findAppWindow, onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
@@ -48,7 +48,8 @@ let launchState: 'starting' | 'ready' | 'failed' = 'starting'
 
 export async function launch({ desktop, instance }: Launch): Promise<void> {
   instance.onSecondStart(() => {
-    if (launchState === 'ready') void bringWindowForward()
+    if (launchState === 'ready' && !isQuitting()) void bringWindowForward()
+    return !isQuitting()
   })
   onAllWindowsClosed(() => {
     // A failed start ends by itself, once the user has answered.
