@@ -15,6 +15,8 @@ const SPILL_RADIUS = 3
 const SPILL_MIN_CLEAN = 6
 
 const PLATE_SLACK = 10
+/** Per channel: how far grain, shading and compression take the background from its own colour. */
+const PLATE_GRAIN = 20
 /** Anything larger in the key's colour is part of the subject, such as a shirt. */
 const HOLE_MAX_SHARE = 0.01
 const HOLE_MIN_PIXELS = 64
@@ -54,10 +56,13 @@ export function chromaKey(
   if (coverage < MIN_BORDER_COVERAGE) return null
   const core = erode(solidPixels(matte, length), plane)
   const solid = withoutHoles(core, rgb, keyness, plate, plane)
+  // Models paint the key a little off: what they painted has to count as clear all the same.
+  const clearKeyness = Math.min(CLEAR_KEYNESS, keynessFn(keyColor)(...plate))
   const keyed = { alpha: new Uint8Array(length), rgb: rgb.slice(0, length * 3) }
   for (let pixel = 0; pixel < length; pixel += 1) {
     const tint = keyness[pixel]!
-    const alpha = solid[pixel] ? 255 : Math.round(255 * clamp(1 - tint / CLEAR_KEYNESS, 1))
+    const opacity = isNear(rgb, pixel, plate, PLATE_GRAIN) ? 0 : clamp(1 - tint / clearKeyness, 1)
+    const alpha = solid[pixel] ? 255 : Math.round(255 * opacity)
     keyed.alpha[pixel] = alpha
     if (alpha === 255) {
       const clean = tint > SPILL_KEYNESS ? cleanNeighbourMean(pixel, rgb, core, keyness, plane) : null
@@ -160,10 +165,8 @@ function withoutHoles(
   const limit = Math.max(HOLE_MIN_PIXELS, Math.round(area * HOLE_MAX_SHARE))
   const solid = core.slice()
   const open = core.slice()
-  const showsPlate = (pixel: number) =>
-    plate.every((value, channel) => Math.abs(rgb[pixel * 3 + channel]! - value) <= PLATE_SLACK)
   for (let seed = 0; seed < core.length; seed += 1) {
-    if (!open[seed] || !showsPlate(seed)) continue
+    if (!open[seed] || !isNear(rgb, seed, plate, PLATE_SLACK)) continue
     const region = [seed]
     open[seed] = 0
     const take = (pixel: number) => {
@@ -182,6 +185,15 @@ function withoutHoles(
     if (region.length <= limit) for (const pixel of region) solid[pixel] = 0
   }
   return solid
+}
+
+function isNear(rgb: Uint8Array, pixel: number, [red, green, blue]: Channels, slack: number): boolean {
+  const at = pixel * 3
+  return (
+    Math.abs(rgb[at]! - red) <= slack &&
+    Math.abs(rgb[at + 1]! - green) <= slack &&
+    Math.abs(rgb[at + 2]! - blue) <= slack
+  )
 }
 
 /** The subject's own colour near a tinted pixel, or null when too little of it is there. */

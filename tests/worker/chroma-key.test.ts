@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY_COLORS } from '#shared/generation/key-colors.ts'
 import { chromaKey, keynessFn } from '#worker/chroma-key.ts'
+import { alphaBounds } from '#worker/subject-box.ts'
 
 type Channels = [number, number, number]
 
@@ -11,7 +12,7 @@ const PLATE: Channels = [250, 8, 245]
 const COAT: Channels = [40, 120, 60]
 
 /** A figure in a green coat on a backdrop that is not quite magenta, with what usually goes wrong on it. */
-function paintFigure() {
+function paintFigure(plate = PLATE) {
   const rgb = new Uint8Array(WIDTH * HEIGHT * 3)
   const matte = new Uint8Array(WIDTH * HEIGHT)
   const fill = (
@@ -29,7 +30,7 @@ function paintFigure() {
       }
     }
   }
-  fill(0, 0, WIDTH, HEIGHT, PLATE)
+  fill(0, 0, WIDTH, HEIGHT, plate)
   fill(40, 30, 160, 140, COAT, 255)
   return { rgb, matte, fill }
 }
@@ -53,6 +54,24 @@ test('the backdrop goes, the figure stays, and a magenta shirt is part of it', (
   assert.equal(alpha(60, 50), 255)
   assert.equal(alpha(115, 85), 255)
   assert.deepEqual(color(115, 85), [255, 0, 255])
+})
+
+test('a backdrop that was painted far from the key leaves no haze, whatever its grain', () => {
+  const dull: Channels = [220, 52, 205]
+  const scene = paintFigure(dull)
+  for (let pixel = 0; pixel < WIDTH * HEIGHT; pixel += 1) {
+    if (scene.matte[pixel]) continue
+    // Darker towards the bottom, with the marks of a JPEG.
+    const shade = Math.round((8 * pixel) / (WIDTH * HEIGHT))
+    const grained = dull.map((value, channel) => value - shade + ((pixel * 7 + channel * 5) % 9) - 4)
+    scene.rgb.set(grained, pixel * 3)
+  }
+  const half = COAT.map((value, channel) => Math.round((value + dull[channel]!) / 2)) as Channels
+  scene.fill(200, 30, 1, 140, half, 128)
+  const { result, alpha } = keyed(scene)
+  const bounds = alphaBounds(result?.alpha ?? new Uint8Array(), WIDTH, HEIGHT)
+  assert.deepEqual(bounds, { left: 40, top: 30, width: 161, height: 140 })
+  assert.ok(alpha(200, 100)! > 100 && alpha(200, 100)! < 200)
 })
 
 test('a small gap inside the figure opens when the backdrop shows through it', () => {
