@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
 import { closeDesktop } from './browsers.ts'
 import { PREDECESSOR } from './single-instance.ts'
 
@@ -10,6 +11,9 @@ export interface Program {
 }
 
 type Step = () => void | Promise<void>
+
+/** How long the end waits for a service, or for a disk that may not answer any more. */
+const PATIENCE_MS = 10_000
 
 const guards: QuitGuard[] = []
 const stopSteps: Step[] = []
@@ -57,10 +61,21 @@ export function isQuitting(): boolean {
 export async function endApplication(code = 0): Promise<void> {
   if (quitting) return
   quitting = true
-  await runSteps(stopSteps)
-  await closeDesktop()
-  await runSteps(endSteps)
+  await runSteps([...stopSteps, closeDesktop, ...endSteps])
+  await filesAtRest()
   exit(code)
+}
+
+/** The system lets no process end before its file operations have: a disk that hangs would hold it for ever. */
+async function filesAtRest(): Promise<void> {
+  const giveUpAt = Date.now() + PATIENCE_MS
+  while (process.getActiveResourcesInfo().some((kind) => kind.startsWith('FSReq'))) {
+    if (Date.now() > giveUpAt) {
+      restart?.()
+      process.kill(process.pid, 'SIGKILL')
+    }
+    await wait(10)
+  }
 }
 
 /** Starts the application anew as soon as this process has ended. */
@@ -87,7 +102,7 @@ export function exit(code: number): never {
 async function runSteps(steps: readonly Step[]): Promise<void> {
   for (const step of steps) {
     try {
-      await step()
+      await Promise.race([step(), wait(PATIENCE_MS)])
     } catch (error) {
       // One service that fails to stop must not keep the others from stopping.
       console.error('[main] could not stop cleanly:', error)

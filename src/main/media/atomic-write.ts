@@ -11,11 +11,33 @@ export interface AtomicWriteOptions {
   flush?: boolean
 }
 
+const running = new Set<Promise<unknown>>()
+
+/** Lets the end of the application wait for a write. */
+export function untilWritten<T>(write: Promise<T>): Promise<T> {
+  const settled = write.finally(() => running.delete(settled))
+  running.add(settled)
+  return settled
+}
+
+/** Resolves when nothing is being written any more. */
+export async function writesFinished(): Promise<void> {
+  while (running.size > 0) await Promise.allSettled(running)
+}
+
 /** Whoever reads the path meets the earlier file or the complete new one. */
-export async function writeFileAtomic(
+export function writeFileAtomic(
   path: string,
   bytes: Uint8Array | string,
-  { hidden = false, flush = true }: AtomicWriteOptions = {},
+  options: AtomicWriteOptions = {},
+): Promise<void> {
+  return untilWritten(writeThenRename(path, bytes, options))
+}
+
+async function writeThenRename(
+  path: string,
+  bytes: Uint8Array | string,
+  { hidden = false, flush = true }: AtomicWriteOptions,
 ): Promise<void> {
   // A long name leaves no room for more.
   const start = Buffer.from(basename(path)).subarray(0, LONGEST_NAME_START_BYTES).toString()

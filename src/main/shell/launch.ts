@@ -24,6 +24,7 @@ import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
+import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
 import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
@@ -81,13 +82,17 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   startTelemetry()
   await loadActiveOpenRouterKey()
   failOrphanedGenerations()
-  inBackground('[reconcile]', reconcileUnsettledGenerations)
   setGeneratedFileHook((_generationId, fileName, local) => {
     if (!local) tagGeneratedMediaFile(fileName)
   })
   pruneOldLogRows()
   setInterval(pruneOldLogRows, DAY_MS).unref()
   withoutBrandSettledBroadcast(failOrphanedBrandWork)
+  inBackground('[reconcile]', async () => {
+    // What was paid for and has arrived isn't lost.
+    await takeUpPaidPictures()
+    await reconcileUnsettledGenerations()
+  })
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
   const tellWindows = (event: RuntimeRefreshEvent) => void broadcast('app:runtime-refreshed', event)
   configureErrorRecovery(() => refreshRuntimeState(tellWindows))

@@ -2,8 +2,10 @@ import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
+import { ownTurn } from '#main/core/openrouter/own-turn.ts'
 import { stopTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
+import { writesFinished } from '#main/media/atomic-write.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { createWindow } from './app-window.ts'
 
@@ -15,7 +17,15 @@ export function arrangeShutdown(): void {
   holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation())
   onQuit(stopTelemetry)
   onQuit(stopWorker)
+  onWindowsClosedForGood(finishWriting)
   onWindowsClosedForGood(closeDatabase)
+}
+
+/** What has arrived by now is written down. */
+async function finishWriting(): Promise<void> {
+  // Large answers wait for each other before anybody gets to see them.
+  await ownTurn()
+  await writesFinished()
 }
 
 /** Answers true while the quit has to wait for the user's answer. */

@@ -167,7 +167,7 @@ interface BoardPlace {
   features: string | undefined
 }
 
-const boardPicture = definePictureUse<BoardPlace>({
+export const boardPicture = definePictureUse<BoardPlace>({
   name: 'brand-board',
   noImage: 'No image returned.',
   complete: ({ recordId, fileName, aspectRatio }, { brandId, imageId, recipeTitle: title, features }) => {

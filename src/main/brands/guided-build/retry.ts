@@ -1,9 +1,11 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
-import { getBrand } from '../brand-store.ts'
+import { getBrand, requireBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { boardPicture } from '../generation/image-panel.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState, planRetry } from './build-state.ts'
 import { runBuildStep } from './build-step.ts'
@@ -39,10 +41,15 @@ async function withFreshModels(work: () => Promise<void>): Promise<void> {
 function redrawFailedImages(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Brand retry failed.',
-    run: async ({ brand }) => {
-      requireApiKey()
+    run: async () => {
+      // What the start is bringing back was paid for already.
+      await earlierPicturesFinished(boardPicture)
+      const brand = requireBrand(id)
       const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
-      await redoMoodImages(brand, failed)
+      if (failed.length > 0) {
+        requireApiKey()
+        await redoMoodImages(brand, failed)
+      }
       settleBuild(id)
     },
   })

@@ -81,6 +81,8 @@ async function lookUpCost(call: AbandonedCall, apiKey: string | null): Promise<n
 
 function settleWithCost(call: AbandonedCall, costUsd: number, source: CostSource): void {
   inTransaction(() => {
+    // Its picture may have arrived after all, with what it really cost.
+    if (readStatus(call.id) === 'completed') return
     const generationId = call.openrouter_generation_id
     applyOpenRouterUsage(
       call.id,
@@ -92,8 +94,12 @@ function settleWithCost(call: AbandonedCall, costUsd: number, source: CostSource
 }
 
 function close(call: AbandonedCall, reason: string, category: ErrorCategory): void {
-  const row = getDatabase().prepare('SELECT status FROM generated_images WHERE id = ?').get(call.id)
+  const status = readStatus(call.id)
   // While the cost was looked up, the result may have arrived after all or been removed by the user.
-  if (row?.['status'] !== 'unsettled' && row?.['status'] !== 'processing') return
+  if (status !== 'unsettled' && status !== 'processing') return
   finalizeOpenRouterLogRow(call.id, { ok: false, error: call.error ?? reason, category })
+}
+
+function readStatus(id: string): unknown {
+  return getDatabase().prepare('SELECT status FROM generated_images WHERE id = ?').get(id)?.['status']
 }

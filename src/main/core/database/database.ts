@@ -1,8 +1,8 @@
-import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isPackaged, userDataPath } from '#desktop/app.ts'
+import { flushFile } from '../flush-file.ts'
 import { devProfile } from '../dev-profile.ts'
 
 let connection: DatabaseSync | null = null
@@ -112,13 +112,8 @@ function mayPass(error: unknown): boolean {
 }
 
 /** Resolves once what was stored so far would outlive a power cut. */
-export async function flushDatabase(): Promise<void> {
-  const log = await open(`${databasePath()}-wal`, 'r+')
-  try {
-    await log.sync()
-  } finally {
-    await log.close()
-  }
+export function flushDatabase(): Promise<void> {
+  return flushFile(`${databasePath()}-wal`)
 }
 
 function databasePath(): string {

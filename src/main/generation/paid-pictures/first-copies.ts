@@ -1,8 +1,12 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { userDataPath } from '#desktop/app.ts'
-import { ownTurn } from '#main/core/openrouter/own-turn.ts'
+import { flushFile } from '#main/core/flush-file.ts'
+import { untilWritten } from '#main/media/atomic-write.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { shortMediaId } from '#main/media/media-names.ts'
+import { isWholeImage } from '#main/media/whole-image.ts'
 import type { KeyColorName } from '#shared/generation/key-colors.ts'
 import type { OpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
@@ -21,7 +25,8 @@ export interface PictureNote {
   transparentNative: boolean
   transparentAutoCrop: boolean
   aspectRatio: string
-  usage: OpenRouterUsage
+  /** What the answer says of its cost. */
+  usage: OpenRouterUsage | null
   /** The size of the whole picture. */
   bytes: number
   /** The record as it was: a power cut can take the database some seconds back. */
@@ -44,24 +49,13 @@ export function spareCopyFolder(): string {
   return join(getMediaDirectory(), '.paid-images')
 }
 
-const writing = new Set<Promise<unknown>>()
-
 /** Resolves once the picture would outlive a power cut, with null when no disk takes it. */
 export function writeFirstCopy(
   recordId: string,
   image: Buffer,
   note: PictureNote,
 ): Promise<FirstCopy | null> {
-  const written = writeWherePossible(recordId, image, note).finally(() => writing.delete(written))
-  writing.add(written)
-  return written
-}
-
-/** For the end of the application: what has arrived by now is written down. */
-export async function firstCopiesWritten(): Promise<void> {
-  // Large answers wait for each other before they get here.
-  await ownTurn()
-  await Promise.all(writing)
+  return untilWritten(writeWherePossible(recordId, image, note))
 }
 
 async function writeWherePossible(
@@ -72,8 +66,11 @@ async function writeWherePossible(
   for (const folder of [firstCopyFolder(), spareCopyFolder()]) {
     const copy = { recordId, path: join(folder, recordId), note }
     try {
-      await mkdir(folder, { recursive: true })
-      await writeBoth(copy, image)
+      // At once, not in turn with the files and pictures that other work is busy with: a crash could come first.
+      mkdirSync(folder, { recursive: true })
+      writeFileSync(notePath(copy.path), JSON.stringify(note))
+      writeFileSync(copy.path, image)
+      await Promise.all([flushFile(notePath(copy.path)), flushFile(copy.path)])
       return copy
     } catch (error) {
       console.error('[paid-images]', recordId, error)
@@ -84,16 +81,8 @@ async function writeWherePossible(
   return null
 }
 
-async function writeBoth({ path, note }: FirstCopy, image: Buffer): Promise<void> {
-  const writes = await Promise.allSettled([
-    writeFile(notePath(path), JSON.stringify(note), { flush: true }),
-    writeFile(path, image, { flush: true }),
-  ])
-  for (const write of writes) if (write.status === 'rejected') throw write.reason
-}
-
 export async function removeFirstCopy({ path }: Pick<FirstCopy, 'path'>): Promise<void> {
-  // The note goes last: a picture without one could only be guessed at.
+  // The note goes last: nobody would know what to do with a picture without one.
   for (const file of [path, notePath(path)]) await rm(file, { force: true }).catch(() => {})
 }
 
@@ -101,16 +90,43 @@ function notePath(path: string): string {
   return `${path}.json`
 }
 
-/** What earlier runs have left in a folder. */
+/** The whole pictures that earlier runs have left in a folder. What was torn while it was written goes. */
 export async function listFirstCopies(folder: string): Promise<FirstCopy[]> {
   const names = await readdir(folder).catch(() => [])
-  const copies = names
-    .filter((name) => !name.endsWith('.json'))
-    .map(async (recordId) => {
-      const path = join(folder, recordId)
-      const text = await readFile(notePath(path), 'utf8').catch(() => null)
-      const note = parseRecordOrNull(text)
-      return note && { recordId, path, note: note as unknown as PictureNote }
-    })
-  return (await Promise.all(copies)).filter((copy) => copy !== null)
+  const recordIds = new Set(names.map((name) => name.replace(/\.json$/, '')))
+  const copies = await Promise.all([...recordIds].map((recordId) => readFirstCopy(folder, recordId)))
+  return copies.filter((copy) => copy !== null)
+}
+
+async function readFirstCopy(folder: string, recordId: string): Promise<FirstCopy | null> {
+  const path = join(folder, recordId)
+  const note = parseRecordOrNull(await readFile(notePath(path), 'utf8').catch(() => null))
+  const size = await stat(path).then(
+    (file) => file.size,
+    () => 0,
+  )
+  if (note && note['bytes'] === size) return { recordId, path, note: note as unknown as PictureNote }
+  // A power cut can take the note alone.
+  if (!note && size > 0 && (await isWholeImage(await readFile(path)))) {
+    return { recordId, path, note: bareNote(size) }
+  }
+  await removeFirstCopy({ path })
+  return null
+}
+
+/** Enough to bring a picture into the library. */
+function bareNote(bytes: number): PictureNote {
+  return {
+    use: '',
+    details: null,
+    stem: `gen-${shortMediaId()}`,
+    ext: 'png',
+    transparentBgColor: null,
+    transparentNative: false,
+    transparentAutoCrop: false,
+    aspectRatio: 'auto',
+    usage: null,
+    bytes,
+    record: null,
+  }
 }

@@ -14,6 +14,7 @@ import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import { isWholeImage } from '#main/media/whole-image.ts'
 import type { KeyColorName } from '#shared/generation/key-colors.ts'
 import { parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 import { completeGeneratedImageRow } from '../generation-completions.ts'
@@ -136,7 +137,7 @@ export async function finishPaidPicture(received: Received): Promise<PaidPicture
   try {
     await patientTransaction(() => {
       if (note.record && !readGeneratedImageRow(recordId)) insertGeneratedImageRow(note.record)
-      applyOpenRouterUsage(recordId, note.usage)
+      if (note.usage) applyOpenRouterUsage(recordId, note.usage)
       settlePaidCall(recordId, { ok: true })
       if (use) use.complete(picture, note.details)
       else completeGeneratedImageRow(recordId, picture)
@@ -164,7 +165,9 @@ async function storePicture(
   use: PictureUse<unknown> | undefined,
 ): Promise<PaidPicture> {
   const { stem, aspectRatio } = note
-  const received = { data, ext: (await seenExtension(data)) ?? note.ext }
+  const seen = await seenExtension(data)
+  if (seen && !(await isWholeImage(data))) throw new Error('The image arrived incomplete.')
+  const received = { data, ext: seen ?? note.ext }
   if (use?.store) return { recordId, aspectRatio, ...(await use.store(received, stem, note.details)) }
   const finished = await finishPicture(received, copy?.path ?? null, note)
   const written = await writeGeneratedMediaFile(`${stem}.${finished.ext}`, finished.data, {
