@@ -8,7 +8,7 @@ import {
   type StoredFontSet,
 } from '#shared/brands/brand-fonts.ts'
 
-type FaceRole = 'heading' | 'body'
+export type FontRole = 'heading' | 'body'
 
 export function selectFontSet(stored: readonly StoredFontSet[], index: number): FontSet[] {
   const sets = normalizeFontSets(stored)
@@ -22,7 +22,7 @@ export function selectFontSet(stored: readonly StoredFontSet[], index: number): 
 export function replaceFontFace(
   stored: readonly StoredFontSet[],
   index: number,
-  role: FaceRole,
+  role: FontRole,
   face: FontFace,
 ): FontSet[] {
   const sets = normalizeFontSets(stored)

@@ -38,6 +38,8 @@ export function useBrandsApi() {
     generateLogoCandidate: (id: string, request: string, baseCandidateId?: string | null) =>
       bridge.generateBrandLogoCandidate(id, request, baseCandidateId),
     acceptLogo: (id: string) => bridge.acceptBrandLogo(id),
+    acceptPatterns: (id: string, patternIds: string[]) => bridge.acceptBrandPatterns(id, patternIds),
+    morePatterns: (id: string) => bridge.moreBrandPatterns(id),
 
     generateMore: (id: string, request?: string | null) => bridge.generateMoreBrand(id, request),
     generateCustomImages: (id: string, payload: BrandCustomImagesRequest) =>

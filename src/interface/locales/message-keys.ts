@@ -33,6 +33,7 @@ interface Groups {
   reposer: typeof import('./en/reposer.json')
   settings: typeof import('./en/settings.json')
   sidebarCredits: typeof import('./en/sidebarCredits.json')
+  social: typeof import('./en/social.json')
   splitterNode: typeof import('./en/splitterNode.json')
   telemetry: typeof import('./en/telemetry.json')
   terms: typeof import('./en/terms.json')

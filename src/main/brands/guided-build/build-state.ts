@@ -1,12 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import {
-  type Brand,
   type BrandBuildStage,
   type BrandBuildState,
-  type BuildStep,
   isBuildStep,
   type PaletteProposal,
-  stageAfterLogo,
 } from '#shared/brands/brands.ts'
 import type { GuidedIdentity } from '../brand-status.ts'
 
@@ -63,31 +60,4 @@ export function withPaletteProposal(state: BrandBuildState, identity: GuidedIden
 /** Earlier proposals can still be chosen. */
 export function afterFailedIdentity(state: BrandBuildState, error: string): BrandBuildState {
   return withBuildStage(state, state.paletteProposals.length > 0 ? 'palette_review' : 'error', error)
-}
-
-/**
- * What a retry makes again: one step of the build, or only the pictures of the board that failed. Those may all have
- * been drawn one by one meanwhile: then nothing is left to pay for.
- */
-export function planRetry(brand: Brand): { step: BuildStep; onlyFailedImages: boolean } {
-  const { buildState, moodImages } = brand
-  const interrupted = buildState?.retryStage ?? firstMissingStep(brand)
-  const step = interrupted === 'patterns_generating' ? stageAfterLogo(brand) : interrupted
-  const hasBoard = (moodImages?.length ?? 0) > 0
-  const onlyFailedImages =
-    hasBoard &&
-    (!buildState ||
-      (buildState.moodboardPlanned !== false &&
-        (interrupted === 'moodboard_generating' || buildState.stage === 'complete')))
-  return { step: onlyFailedImages ? 'moodboard_generating' : step, onlyFailedImages }
-}
-
-/** For builds that don't say where they stopped. */
-function firstMissingStep(brand: Brand): BuildStep {
-  const hasIdentity =
-    brand.buildState?.mode === 'guided'
-      ? brand.buildState.selectedPaletteId !== null
-      : Boolean(brand.description && brand.colors?.length && brand.fonts?.length)
-  if (!hasIdentity) return 'identity_generating'
-  return brand.logoFileName ? 'moodboard_generating' : 'logos_generating'
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { freshGuidedState, planRetry, withBuildStage } from '#main/brands/guided-build/build-state.ts'
+import { freshGuidedState, withBuildStage } from '#main/brands/guided-build/build-state.ts'
+import { planRetry } from '#shared/brands/brand-retry.ts'
 import {
   afterFailedLogoRound,
   logosToDraw,

@@ -1,0 +1,61 @@
+import { ref, shallowRef } from 'vue'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { translate } from '#interface/messages.ts'
+import type { BoardActions } from './use-board-actions.ts'
+import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
+import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+interface RefinementOutcome {
+  reply: string
+  changedFields: string[]
+  regenerateSuggested: boolean
+  restartSuggested: boolean
+}
+
+/** A finished brand is changed by one sentence. */
+export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief, board: BoardActions) {
+  const { brandId, flags, redrawing } = workspace
+  const { isRefining } = board
+  const api = useBrandsApi()
+  const { notifyError } = useNotify()
+
+  const isOpen = ref(false)
+  const wish = ref('')
+  /** Stays until the next refinement that worked. */
+  const outcome = shallowRef<RefinementOutcome | null>(null)
+
+  async function refine(): Promise<void> {
+    const text = wish.value.trim()
+    if (!text || isRefining.value || flags.value.brandBusy || redrawing.size > 0) return
+    isRefining.value = true
+    try {
+      const answer = await api.refine(brandId, text)
+      if (!answer.ok) return notifyError(answer.error)
+      brief.fillForm(answer.brand)
+      const { reply, changedFields, regenerateSuggested, restartSuggested, logoError } = answer
+      outcome.value = {
+        reply: reply || translate('brands.refine.done'),
+        changedFields,
+        regenerateSuggested,
+        restartSuggested,
+      }
+      wish.value = ''
+      if (logoError) notifyError(logoError)
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isRefining.value = false
+    }
+  }
+
+  async function redoImages(): Promise<void> {
+    if (!(await board.redoBoardImages())) return
+    if (outcome.value) outcome.value = { ...outcome.value, regenerateSuggested: false }
+    isOpen.value = false
+  }
+
+  return { isOpen, wish, outcome, refine, redoImages }
+}
+
+export type BrandRefinement = ReturnType<typeof useBrandRefinement>

@@ -1,0 +1,117 @@
+import type { BrandBrief } from '#bridge/brands.ts'
+import {
+  type ArchetypeScoring,
+  type BrandSliders,
+  imageryStyleForIllustrationLevel,
+  NEUTRAL_SLIDERS,
+  scoreArchetypes,
+  type TypographyStyle,
+} from '#shared/brands/brand-archetypes.ts'
+import type { PreferredColor } from '#shared/brands/brand-colors.ts'
+import type { AgeRange } from '#shared/brands/brand-fields.ts'
+import type { FontSet } from '#shared/brands/brand-fonts.ts'
+import { BRAND_MIN_DESCRIPTION_LEN, briefBlockers } from '#shared/brands/brand-text.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import type { PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
+import { translate } from '#interface/messages.ts'
+
+/** The brief as the user edits it: texts are never null, and nothing in it is shared with the stored brand. */
+export interface BrandForm {
+  name: string
+  companyDescription: string
+  description: string
+  preferredColors: PreferredColor[]
+  referenceFileNames: string[]
+  productFileNames: string[]
+  logoFileName: string
+  logoSvgFileName: string
+  sliders: BrandSliders
+  typographyStyle: TypographyStyle
+  preferredFonts: FontSet | null
+  illustrationLevel: number
+  imageryNote: string
+  patternMode: PatternMode | null
+  archetype: string
+  targetAudience: string
+  ageRange: AgeRange
+  industry: string
+  avoidList: string
+}
+
+export function emptyBrandForm(): BrandForm {
+  return {
+    name: '',
+    companyDescription: '',
+    description: '',
+    preferredColors: [],
+    referenceFileNames: [],
+    productFileNames: [],
+    logoFileName: '',
+    logoSvgFileName: '',
+    sliders: { ...NEUTRAL_SLIDERS },
+    typographyStyle: 'modern',
+    preferredFonts: null,
+    illustrationLevel: 0,
+    imageryNote: '',
+    patternMode: 'none',
+    archetype: 'innocent',
+    targetAudience: '',
+    ageRange: [15, 50],
+    industry: '',
+    avoidList: '',
+  }
+}
+
+export function brandFormOf(stored: Brand): BrandForm {
+  const brand: Brand = JSON.parse(JSON.stringify(stored))
+  const sliders = { ...NEUTRAL_SLIDERS, ...brand.sliders }
+  const hasBoard = brand.buildState !== null || (brand.moodImages?.length ?? 0) > 0
+  return {
+    name: brand.name,
+    companyDescription: brand.companyDescription,
+    description: brand.description ?? '',
+    preferredColors: brand.preferredColors,
+    referenceFileNames: brand.referenceFileNames,
+    productFileNames: brand.productShots.map(({ fileName }) => fileName),
+    logoFileName: brand.logoFileName ?? '',
+    logoSvgFileName: brand.logoSvgFileName ?? '',
+    sliders,
+    typographyStyle: brand.typographyStyle || 'modern',
+    preferredFonts: brand.preferredFonts,
+    illustrationLevel: brand.illustrationLevel || 0,
+    imageryNote: brand.imageryNote || '',
+    // A board that was made before patterns existed has never been asked.
+    patternMode: brand.patternMode ?? (hasBoard ? null : 'none'),
+    archetype: brand.archetype || scoreArchetypes(sliders).primary,
+    targetAudience: brand.targetAudience,
+    ageRange: brand.ageRange,
+    industry: brand.industry,
+    avoidList: brand.avoidList,
+  }
+}
+
+/** Everything of the brief but the logo, which has a save of its own. */
+export function briefOf(form: BrandForm, scoring: ArchetypeScoring): BrandBrief {
+  const { description: _, logoFileName: _logo, logoSvgFileName: _master, ...fields } = form
+  return {
+    ...fields,
+    name: form.name.trim() || translate('brands.untitled'),
+    imageryStyle: imageryStyleForIllustrationLevel(form.illustrationLevel),
+    archetypeScores: scoring.ranked,
+  }
+}
+
+/** What the brief still lacks, in the words of the form. */
+export function briefIssues(form: BrandForm): string[] {
+  const issues = briefBlockers(form).map((blocker) =>
+    blocker === 'name'
+      ? translate('brands.brief.nameRequired')
+      : translate('brands.brief.descTooShort', {
+          n: form.companyDescription.trim().length,
+          min: BRAND_MIN_DESCRIPTION_LEN,
+        }),
+  )
+  if (!form.industry.trim()) issues.push(translate('brands.brief.industryLabel'))
+  if (!form.targetAudience.trim()) issues.push(translate('brands.brief.audienceLabel'))
+  return issues
+}

@@ -1,0 +1,219 @@
+import { useToast } from '@nuxt/ui/composables'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { IpcResult } from '#bridge/ipc-result.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
+import { type Brand, inspirationNeedsReview } from '#shared/brands/brands.ts'
+import { translate } from '#interface/messages.ts'
+import { briefIssues, briefOf, brandFormOf, emptyBrandForm } from './brand-form.ts'
+import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+/** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
+export function useBrandBrief(workspace: BrandWorkspace) {
+  const { brandId, isNew, brand, acceptBrand } = workspace
+  const api = useBrandsApi()
+  const route = useRoute()
+  const router = useRouter()
+  const toast = useToast()
+  const { notifyError, notifySuccess } = useNotify()
+  const { saveLogoUpload } = useMediaFiles()
+
+  const form = reactive(emptyBrandForm())
+  const scoring = computed(() => scoreArchetypes(form.sliders))
+  const isArchetypePicked = ref(false)
+  watch(
+    () => scoring.value.primary,
+    (primary) => {
+      if (!isArchetypePicked.value) form.archetype = primary
+    },
+    { immediate: true },
+  )
+
+  /** Texts that models write are taken over as long as the user hasn't changed them. */
+  watch(brand, (record, held) => {
+    if (record && (!held || form.description === (held.description ?? ''))) {
+      form.description = record.description ?? ''
+    }
+  })
+  // A logo that was drawn meanwhile belongs into a form that has none.
+  workspace.onPolled((record) => {
+    if (!form.logoFileName) takeLogo(record)
+  })
+
+  function takeLogo({
+    logoFileName,
+    logoSvgFileName,
+  }: Pick<Brand, 'logoFileName' | 'logoSvgFileName'>): void {
+    form.logoFileName = logoFileName ?? ''
+    form.logoSvgFileName = logoSvgFileName ?? ''
+  }
+
+  function fillForm(record: Brand): void {
+    if (!acceptBrand(record)) return
+    Object.assign(form, brandFormOf(record))
+    isArchetypePicked.value = Boolean(record.archetype) && record.archetype !== scoring.value.primary
+  }
+
+  function pickArchetype(key: string | null): void {
+    isArchetypePicked.value = key !== null
+    form.archetype = key ?? scoring.value.primary
+  }
+
+  const issues = computed(() => briefIssues(form))
+  const needsInspirationReview = computed(() =>
+    inspirationNeedsReview({
+      referenceFileNames: form.referenceFileNames,
+      inspiration: brand.value?.inspiration ?? null,
+    }),
+  )
+
+  const savesUnderway = ref(0)
+
+  async function saving<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    savesUnderway.value += 1
+    try {
+      return await work()
+    } finally {
+      savesUnderway.value -= 1
+    }
+  }
+
+  /** Shows a refusal; null then. */
+  async function send<Answer extends IpcResult>(
+    call: () => Promise<Answer>,
+  ): Promise<Extract<Answer, { ok: true }> | null> {
+    try {
+      const answer = await call()
+      if (answer.ok) return answer as Extract<Answer, { ok: true }>
+      notifyError(answer.error)
+    } catch (error) {
+      notifyError(error)
+    }
+    return null
+  }
+
+  /** Answers whether everything is stored now. */
+  function saveBrief({ quiet = false } = {}): Promise<boolean> {
+    return saving(async () => {
+      if (!(await storePendingLogo())) return false
+      if (isNew) return createOnce()
+      const answer = await send(() => api.update(brandId, briefOf(form, scoring.value)))
+      if (!answer) return false
+      acceptBrand(answer.brand)
+      if (!quiet) notifySuccess(translate('common.saved'))
+      return true
+    })
+  }
+
+  let creation: Promise<boolean> | undefined
+
+  /** The page opens anew with the brand that this creates. */
+  function createOnce(): Promise<boolean> {
+    creation ??= create().finally(() => (creation = undefined))
+    return creation
+  }
+
+  async function create(): Promise<boolean> {
+    if (issues.value.length > 0) return false
+    const answer = await send(() =>
+      api.create({
+        ...briefOf(form, scoring.value),
+        logoFileName: form.logoFileName || null,
+        logoSvgFileName: form.logoSvgFileName || null,
+      }),
+    )
+    if (!answer) return false
+    await router.replace({ path: `/brands/${answer.brand.id}`, query: { step: step.value } })
+    return true
+  }
+
+  /** Chosen from the computer, and stored with the next save. */
+  const pendingLogo = shallowRef<File | null>(null)
+  let upload: Promise<boolean> | undefined
+
+  function storePendingLogo(): Promise<boolean> {
+    upload ??= uploadLogo().finally(() => (upload = undefined))
+    return upload
+  }
+
+  async function uploadLogo(): Promise<boolean> {
+    const file = pendingLogo.value
+    if (!file) return true
+    const answer = await send(() => saveLogoUpload(file))
+    if (!answer) return false
+    // Another one was chosen while this one was being stored.
+    if (pendingLogo.value !== file) return true
+    pendingLogo.value = null
+    takeLogo({ logoFileName: answer.fileName, logoSvgFileName: answer.logoSvgFileName ?? null })
+    return saveLogo()
+  }
+
+  let logoSaves: Promise<boolean> = Promise.resolve(true)
+
+  /** One after the other, so that the logo chosen last is the one that stays. */
+  function saveLogo(): Promise<boolean> {
+    // The first save of a new brand takes the logo along.
+    if (isNew) return Promise.resolve(true)
+    const logo = {
+      logoFileName: form.logoFileName || null,
+      logoSvgFileName: form.logoSvgFileName || null,
+    }
+    logoSaves = logoSaves.then(() =>
+      saving(async () => {
+        const answer = await send(() => api.update(brandId, logo))
+        if (answer) acceptBrand(answer.brand)
+        return answer !== null
+      }),
+    )
+    return logoSaves
+  }
+
+  const step = ref(0)
+
+  function showBriefIssues(): void {
+    toast.add({
+      title: translate('brands.brief.tooShort'),
+      description: issues.value.join(', '),
+      icon: 'i-ph-warning-circle',
+      color: 'warning',
+    })
+    step.value = 1
+  }
+
+  return {
+    form,
+    scoring,
+    isArchetypePicked,
+    pickArchetype,
+    issues,
+    needsInspirationReview,
+    fillForm,
+    takeLogo,
+    isSaving: computed(() => savesUnderway.value > 0),
+    saving,
+    saveBrief,
+    pendingLogo,
+    saveLogo,
+    logoSaved: () => logoSaves,
+    step,
+    showBriefIssues,
+    /** An assistant or a link may ask for a step. */
+    askedStep(): number | null {
+      const asked = Number(route.query['step'] ?? Number.NaN)
+      return Number.isInteger(asked) && asked >= 0 && asked < WIZARD_STEPS.length ? asked : null
+    },
+  }
+}
+
+export type BrandBrief = ReturnType<typeof useBrandBrief>
+
+export const WIZARD_STEPS = [
+  { key: 'intro', icon: 'i-ph-book-open' },
+  { key: 'brief', icon: 'i-ph-note-pencil' },
+  { key: 'visual', icon: 'i-ph-palette' },
+  { key: 'personality', icon: 'i-ph-sliders' },
+  { key: 'archetype', icon: 'i-ph-mask-happy' },
+] as const

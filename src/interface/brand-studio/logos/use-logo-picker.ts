@@ -1,0 +1,66 @@
+import { computed, ref } from 'vue'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
+import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+/** Another logo for a finished brand: one that it had before, or a new one. */
+export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
+  const { brandId, brand, flags, run, logoRequested } = workspace
+  const api = useBrandsApi()
+  const isOpen = ref(false)
+  const isPicking = ref(false)
+  const candidates = computed(() => (brand.value ? logoPickerCandidates(brand.value) : []))
+
+  async function generate(wish: string, baseCandidateId: string | null): Promise<boolean> {
+    if (flags.value.logoGenerating || isPicking.value || flags.value.brandBusy) return false
+    logoRequested.value = true
+    try {
+      const ordered = await run(() => api.generateLogoCandidate(brandId, wish, baseCandidateId))
+      if (ordered) workspace.startPolling()
+      return ordered !== null
+    } finally {
+      logoRequested.value = false
+    }
+  }
+
+  async function pick({ fileName, svgFileName, logoIdea, logoSummary }: LogoCandidate): Promise<void> {
+    if (!fileName || isPicking.value || flags.value.brandBusy || flags.value.logoGenerating) return
+    if (fileName === brand.value?.logoFileName) {
+      isOpen.value = false
+      return
+    }
+    isPicking.value = true
+    const logo = { logoFileName: fileName, logoSvgFileName: svgFileName, logoIdea, logoSummary }
+    const saved = await brief.saving(() => run(() => api.update(brandId, logo)))
+    isPicking.value = false
+    if (!saved) return
+    brief.takeLogo(saved)
+    isOpen.value = false
+  }
+
+  return { isOpen, isPicking, candidates, generate, pick }
+}
+
+export type LogoPicker = ReturnType<typeof useLogoPicker>
+
+/** The logo that the brand has now comes first when no build of it drew that one. */
+export function logoPickerCandidates(brand: Brand): LogoCandidate[] {
+  const candidates = brand.buildState?.logoCandidates ?? []
+  const { logoFileName, logoSvgFileName, logoIdea, logoSummary } = brand
+  if (!logoFileName || candidates.some(({ fileName }) => fileName === logoFileName)) return candidates
+  return [
+    {
+      id: `current:${logoFileName}`,
+      source: 'uploaded',
+      status: 'completed',
+      fileName: logoFileName,
+      svgFileName: logoSvgFileName,
+      logoIdea,
+      logoSummary,
+      error: null,
+      createdAt: 0,
+    },
+    ...candidates,
+  ]
+}

@@ -1,0 +1,89 @@
+import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
+import { optionalBridge } from '../bridge.ts'
+import type { BrandBrief } from './brief/use-brand-brief.ts'
+import type { BrandBuild } from './guided-build/use-brand-build.ts'
+import type { BrandWizard } from './brief/use-brand-wizard.ts'
+import type { BrandWorkspace } from './use-brand-workspace.ts'
+
+/** The step that shows what an assistant has asked the user to look at. */
+const FOCUS_STEPS: Record<string, number> = { brief: 1, visual: 2, personality: 3, direction: 2 }
+
+/** Opens the page where the brand stands. */
+export function useBrandOpening(
+  workspace: BrandWorkspace,
+  brief: BrandBrief,
+  wizard: BrandWizard,
+  build: BrandBuild,
+) {
+  const { brandId, isNew, brand, flags, runningOp } = workspace
+  const { notifyError } = useNotify()
+  const route = useRoute()
+  const router = useRouter()
+  const focus = useBrandDiscoveryFocus()
+  const isLoading = ref(!isNew)
+
+  let stopListening: (() => void) | undefined
+  onMounted(() => {
+    void load()
+    stopListening = optionalBridge.onOpenBrand?.((id) => {
+      if (id === brandId) void load()
+    })
+  })
+  onBeforeUnmount(() => stopListening?.())
+
+  async function load(): Promise<void> {
+    if (isNew) return
+    isLoading.value = brand.value === null
+    try {
+      const record = await workspace.readBrand({ report: true })
+      if (!record) return
+      brief.fillForm(record)
+      await openWhereItStands()
+      followRunningWork()
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  async function openWhereItStands(): Promise<void> {
+    const asked = focus.value
+    focus.value = null
+    const askedStep = brief.askedStep()
+    build.mode.value = flags.value.hasResults && !asked ? 'result' : 'edit'
+    const step = (asked && FOCUS_STEPS[asked]) || (askedStep ?? defaultStep())
+    const isBlocked = build.mode.value === 'edit' && step > 1 && brief.needsInspirationReview.value
+    if (!isBlocked) brief.step.value = step
+    else if (askedStep === step) wizard.openInspirationReview(step)
+    else brief.step.value = 1
+    if (route.query['step'] !== undefined) {
+      const { step: _, ...query } = route.query
+      await router.replace({ query })
+    }
+    if (flags.value.drawerOwnsScreen) build.showRunningBuild()
+  }
+
+  function defaultStep(): number {
+    return flags.value.hasResults || brief.form.companyDescription.trim() ? 1 : 0
+  }
+
+  function followRunningWork(): void {
+    const { brandBusy, drawerOwnsScreen, logoGenerating } = flags.value
+    workspace.clearPlaceholders()
+    if (!brandBusy && !drawerOwnsScreen && !logoGenerating) {
+      runningOp.value = null
+      return
+    }
+    if (brand.value?.status === 'generating') {
+      if (runningOp.value === 'more') workspace.showPlaceholders('append')
+      else workspace.showPlaceholders('replace')
+    }
+    workspace.startPolling()
+  }
+
+  return { isLoading }
+}

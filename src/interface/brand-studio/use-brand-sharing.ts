@@ -1,0 +1,73 @@
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { bridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import type { BrandWorkspace } from './use-brand-workspace.ts'
+
+/** A brand leaves the studio: as a pack for somebody else, or for good. */
+export function useBrandSharing({ brandId, brand }: BrandWorkspace) {
+  const api = useBrandsApi()
+  const router = useRouter()
+  const { notifyError, notifySuccess } = useNotify()
+
+  const shareOpen = ref(false)
+  const isSharing = ref(false)
+  const postCount = ref(0)
+  const includePosts = ref(false)
+
+  async function openShare(): Promise<void> {
+    if (!brand.value || isSharing.value) return
+    isSharing.value = true
+    const answer = await bridge.socialList().catch(() => null)
+    postCount.value = answer?.ok
+      ? answer.creations.filter((creation) => creation.brandId === brandId).length
+      : 0
+    isSharing.value = false
+    includePosts.value = false
+    shareOpen.value = true
+  }
+
+  async function share(): Promise<void> {
+    if (!brand.value || isSharing.value) return
+    isSharing.value = true
+    try {
+      const answer = await api.exportPack(brandId, { includePosts: includePosts.value })
+      if (!answer.ok) {
+        if (!answer.canceled) notifyError(answer.error)
+        return
+      }
+      shareOpen.value = false
+      const { exportedPath, missingFiles, skippedPosts } = answer
+      const notes = [
+        missingFiles.length > 0 && translate('brands.exportedMissing', { count: missingFiles.length }),
+        skippedPosts.length > 0 && translate('social.packSkipped', { count: skippedPosts.length }),
+      ].filter(Boolean)
+      notifySuccess(translate('brands.exported'), notes.join(' ') || exportedPath)
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isSharing.value = false
+    }
+  }
+
+  const deleteOpen = ref(false)
+  const isDeleting = ref(false)
+
+  async function remove(): Promise<void> {
+    isDeleting.value = true
+    try {
+      const answer = await api.remove(brandId)
+      if (!answer.ok) return notifyError(answer.error)
+      deleteOpen.value = false
+      await router.push('/brands')
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isDeleting.value = false
+    }
+  }
+
+  return { shareOpen, isSharing, postCount, includePosts, openShare, share, deleteOpen, isDeleting, remove }
+}

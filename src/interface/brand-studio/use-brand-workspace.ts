@@ -1,0 +1,166 @@
+import { useSessionStorage } from '@vueuse/core'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { addPlaceholders, boardTiles, type Placeholders } from './board/board-tiles.ts'
+import { BRAND_POLL_MS, useBrandPolling } from './use-brand-polling.ts'
+import { RUNNING_OPS, type RunningOp, workspaceFlags } from './workspace-flags.ts'
+
+export const NEW_BRAND_ID = 'new'
+
+/**
+ * The brand that the page shows, and what runs on it. Everything that is done to the brand stands on this: records
+ * enter through `acceptBrand` alone, so that no late answer brings back what was changed meanwhile.
+ */
+export function useBrandWorkspace(brandId: string) {
+  const api = useBrandsApi()
+  const { notifyError } = useNotify()
+
+  const brand = shallowRef<Brand | null>(null)
+  /** Counts reads and accepted records: an answer that was overtaken by either is dropped. */
+  let turn = 0
+
+  function acceptBrand(record: Brand): boolean {
+    const held = brand.value
+    if (held?.id === record.id && record.updatedAt < held.updatedAt) return false
+    turn += 1
+    brand.value = record
+    return true
+  }
+
+  async function readBrand({ report = false } = {}): Promise<Brand | null> {
+    turn += 1
+    const asked = turn
+    const answer = await api.get(brandId)
+    if (turn !== asked) return null
+    if (answer.ok) return answer.brand
+    if (report) notifyError(answer.error)
+    return null
+  }
+
+  /** Shows a change before it is stored. What couldn't be stored is told, and the stored state comes back. */
+  async function changeAtOnce(change: Partial<Brand>, patch: BrandPatch): Promise<void> {
+    if (!brand.value) return
+    brand.value = { ...brand.value, ...change }
+    try {
+      const answer = await api.update(brandId, patch)
+      if (answer.ok) return
+      notifyError(answer.error)
+    } catch (error) {
+      notifyError(error)
+    }
+    const stored = await readBrand()
+    if (stored) acceptBrand(stored)
+  }
+
+  /** Answers whether the call was accepted; a refusal is shown. */
+  async function run(call: () => Promise<BrandAnswer>): Promise<Brand | null> {
+    try {
+      const answer = await call()
+      if (answer.ok) {
+        acceptBrand(answer.brand)
+        return answer.brand
+      }
+      notifyError(answer.error)
+    } catch (error) {
+      notifyError(error)
+    }
+    return null
+  }
+
+  /** Outlives a reload of the window, so that the page knows whether a whole build runs or only some pictures. */
+  const storedOp = useSessionStorage<string | null>(`brand-running-op:${brandId}`, null)
+  const runningOp = computed<RunningOp | null>({
+    get: () => RUNNING_OPS.find((op) => op === storedOp.value) ?? null,
+    set: (op) => (storedOp.value = op),
+  })
+
+  const logoRequested = ref(false)
+  /** Tiles that are being drawn again one by one. */
+  const redrawing = reactive(new Set<string>())
+  const flags = computed(() => workspaceFlags(brand.value, runningOp.value, logoRequested.value))
+
+  const placeholders = shallowRef<Placeholders | null>(null)
+  /** From the order of pattern pictures until the brand holds them. */
+  const patternShotsOrdered = ref(false)
+  const patternShotsRequested = ref(false)
+  const tiles = computed(() =>
+    boardTiles({
+      stored: brand.value?.moodImages ?? [],
+      placeholders: placeholders.value,
+      isRebuilding: flags.value.boardRebuilding,
+      awaitsPatternShots: patternShotsOrdered.value,
+    }),
+  )
+  watch([brand, patternShotsRequested], ([held]) => {
+    const hasArrived = held?.moodImages?.some(
+      ({ purpose, status }) => purpose === 'pattern' && status === 'processing',
+    )
+    const isOver = held?.status !== 'generating' && !patternShotsRequested.value
+    if (hasArrived || isOver) patternShotsOrdered.value = false
+  })
+
+  const polled = new Set<(record: Brand) => void>()
+  const polling = useBrandPolling(readBrand, applyPolled, notifyError)
+
+  function applyPolled(record: Brand): void {
+    if (acceptBrand(record)) for (const listener of polled) listener(record)
+    if (record.status !== 'generating') placeholders.value = null
+    for (const id of redrawing) {
+      const image = record.moodImages?.find((stored) => stored.id === id)
+      if (image?.status !== 'processing') redrawing.delete(id)
+    }
+    const { buildWaits, logoGenerating } = flags.value
+    const isOver = (record.status === 'done' || record.status === 'error') && redrawing.size === 0
+    if (logoGenerating || !(isOver || buildWaits)) return
+    polling.stop()
+    runningOp.value = null
+  }
+
+  /** The style sheet of the inspiration is drawn beside everything else. */
+  watch(
+    () => brand.value?.inspiration?.mashupStatus === 'generating',
+    (isDrawn, _before, onCleanup) => {
+      if (!isDrawn) return
+      const timer = setInterval(async () => {
+        const stored = await readBrand().catch(() => null)
+        if (stored) acceptBrand(stored)
+      }, BRAND_POLL_MS)
+      onCleanup(() => clearInterval(timer))
+    },
+    { immediate: true },
+  )
+
+  onScopeDispose(() => polled.clear())
+
+  return {
+    brandId,
+    isNew: brandId === NEW_BRAND_ID,
+    brand,
+    flags,
+    tiles,
+    runningOp,
+    logoRequested,
+    redrawing,
+    patternShotsOrdered,
+    patternShotsRequested,
+    acceptBrand,
+    readBrand,
+    changeAtOnce,
+    run,
+    startPolling: polling.start,
+    stopPolling: polling.stop,
+    /** For what has to follow each record that polling brings. */
+    onPolled: (listener: (record: Brand) => void) => polled.add(listener),
+    showPlaceholders: (mode: Placeholders['mode'], count?: number) => {
+      placeholders.value = addPlaceholders(placeholders.value, mode, count)
+    },
+    clearPlaceholders: () => {
+      placeholders.value = null
+    },
+  }
+}
+
+export type BrandWorkspace = ReturnType<typeof useBrandWorkspace>

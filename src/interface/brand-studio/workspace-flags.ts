@@ -1,0 +1,33 @@
+import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
+
+/** What the page itself has started, for as long as the brand is busy with it. */
+export const RUNNING_OPS = ['generate', 'more', 'regen'] as const
+export type RunningOp = (typeof RUNNING_OPS)[number]
+
+/** Everything that the page shows and allows follows from the brand and what runs on it. */
+export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null, logoRequested: boolean) {
+  const build = brand?.buildState ?? null
+  const guided = build?.mode === 'guided' ? build : null
+  const isGenerating = brand?.status === 'generating'
+  const brandBusy = brand !== null && BUSY_STATUSES.includes(brand.status)
+  const isExtra = runningOp === 'more' || runningOp === 'regen'
+  const isUnfinished = build !== null && build.stage !== 'complete' && build.stage !== 'error'
+  const isReview =
+    guided !== null && ['palette_review', 'logo_review', 'patterns_review'].includes(guided.stage)
+  return {
+    /** There is something to look at. */
+    hasResults: brand !== null && ((brand.colors?.length ?? 0) > 0 || brand.status !== 'draft'),
+    brandBusy,
+    /** The build is what the user has to do with, so its drawer lies over everything else. */
+    drawerOwnsScreen: isUnfinished && (isReview || (brandBusy && !isExtra)),
+    boardRebuilding: isGenerating && !isExtra && (guided === null || isUnfinished),
+    mainBuildRunning: isGenerating && runningOp !== 'more',
+    identityGenerating: isGenerating && (guided ? guided.stage === 'identity_generating' : !isExtra),
+    logoGenerating:
+      logoRequested || (build?.logoCandidates.some(({ status }) => status === 'processing') ?? false),
+    /** The build waits for the user. */
+    buildWaits: isReview || guided?.stage === 'error',
+  }
+}
+
+export type WorkspaceFlags = ReturnType<typeof workspaceFlags>

@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addPlaceholders, boardTiles } from '#interface/brand-studio/board/board-tiles.ts'
+import { moodColumnCount, moodTileSpan } from '#interface/brand-studio/board/mosaic.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
+
+const stored = [{ id: 'a', status: 'completed' } as MoodImage]
+const quiet = { stored, placeholders: null, isRebuilding: false, awaitsPatternShots: false }
+
+test('ordered pictures stand in front of the board, a new board takes the place of the old one', () => {
+  const first = addPlaceholders(null, 'append', 1)
+  const second = addPlaceholders(first, 'append', 2)
+  const idsOf = (tiles: MoodImage[]) =>
+    tiles.map(({ id }) => (id.startsWith('optimistic') ? '·' : id)).join('')
+  assert.equal(idsOf(boardTiles({ ...quiet, placeholders: second })), '···a')
+  assert.equal(idsOf(boardTiles({ ...quiet, placeholders: addPlaceholders(second, 'replace', 2) })), '··')
+  assert.equal(idsOf(boardTiles({ ...quiet, isRebuilding: true })), '·'.repeat(12))
+  const drawn = [{ id: 'b', status: 'processing' } as MoodImage]
+  assert.equal(idsOf(boardTiles({ ...quiet, stored: drawn, isRebuilding: true })), 'b')
+})
+
+test('the mosaic begins anew after twelve pictures, and only where there is room for it', () => {
+  assert.deepEqual([0, 639, 640, 895, 896].map(moodColumnCount), [6, 2, 4, 4, 6])
+  assert.deepEqual(moodTileSpan(12), { columns: 2, rows: 2 })
+  assert.deepEqual(moodTileSpan(2), { columns: 1, rows: 2 })
+})
