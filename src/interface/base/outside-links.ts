@@ -28,6 +28,3 @@ const ARCHETYPE_PAGES: Readonly<Record<string, string>> = {
   ruler: 'wladca',
   creator: 'tworca',
 }
-
-/** Style sheets for web fonts. */
-export const FONT_STYLESHEETS_URL = 'https://fonts.googleapis.com/css2'

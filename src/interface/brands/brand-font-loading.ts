@@ -1,4 +1,5 @@
-import { FONT_STYLESHEETS_URL } from '#interface/base/outside-links.ts'
+/** The main process leads on from here to the service for web fonts. */
+const STYLESHEETS = '/app-media/font-styles'
 
 const PREVIEWS_PER_SHEET = 24
 
@@ -18,6 +19,43 @@ export function loadFontPreview(id: string, families: readonly string[], text: s
   const letters = [...new Set(text)].join('')
   if (names.length === 0 || !letters) return
   linkStylesheet(id, `${fontQuery(names, weight)}&text=${encodeURIComponent(letters)}`)
+}
+
+const RETRY_AFTER_MS = 60_000
+const familiesAskedUntil = new Map<string, number>()
+const familiesUnderway = new Set<Promise<unknown>>()
+
+/** Brings a family in for good, apart from all others: one page can show posts of many brands. */
+export function loadFontFamily(family: string): void {
+  const name = family.trim()
+  if (!name || Date.now() < (familiesAskedUntil.get(name) ?? 0)) return
+  familiesAskedUntil.set(name, Infinity)
+  const weights = ['400', '500', '600', '700']
+  const arrival = addStylesheet(`css2?${fontQuery([name], weights.join(';'))}`)
+    // A family that lacks one of the weights is refused there; the older address gives those that exist.
+    .catch(() => addStylesheet(`css?family=${encodeURIComponent(name)}:${weights.join(',')}`))
+    .catch(() => familiesAskedUntil.set(name, Date.now() + RETRY_AFTER_MS))
+    .finally(() => familiesUnderway.delete(arrival))
+  familiesUnderway.add(arrival)
+}
+
+/** From then on the page knows which of the families exist. */
+export async function fontFamiliesSettled(): Promise<void> {
+  await Promise.all(familiesUnderway)
+}
+
+function addStylesheet(query: string): Promise<void> {
+  const link = document.createElement('link')
+  link.rel = 'stylesheet'
+  link.href = `${STYLESHEETS}/${query}&display=swap`
+  return new Promise((resolve, reject) => {
+    link.addEventListener('load', () => resolve())
+    link.addEventListener('error', () => {
+      link.remove()
+      reject(new Error('The font did not arrive.'))
+    })
+    document.head.append(link)
+  })
 }
 
 const previewed = new Set<string>()
@@ -63,7 +101,7 @@ function fontQuery(names: readonly string[], weights: string): string {
 
 function linkStylesheet(id: string, query: string): void {
   if (typeof document === 'undefined') return
-  const address = `${FONT_STYLESHEETS_URL}?${query}&display=swap`
+  const address = `${STYLESHEETS}/css2?${query}&display=swap`
   let link = document.querySelector<HTMLLinkElement>(`link#${CSS.escape(id)}`)
   if (!link) {
     link = document.createElement('link')
@@ -71,5 +109,5 @@ function linkStylesheet(id: string, query: string): void {
     link.rel = 'stylesheet'
     document.head.append(link)
   }
-  if (link.href !== address) link.href = address
+  if (link.getAttribute('href') !== address) link.setAttribute('href', address)
 }

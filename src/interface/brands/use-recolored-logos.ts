@@ -1,4 +1,4 @@
-import { reactive, shallowRef, watch } from 'vue'
+import { reactive, shallowReactive, shallowRef, watch } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import {
@@ -53,6 +53,8 @@ export function useRecoloredLogos(options: {
 }) {
   const masters = shallowRef<ReadonlyMap<string, LogoMaster>>(new Map())
   const underway = new Set<string>()
+  /** They could not be loaded, the last time that it was tried. */
+  const missing = shallowReactive(new Set<string>())
 
   watch(
     () =>
@@ -69,18 +71,21 @@ export function useRecoloredLogos(options: {
   async function load(name: string, version: number): Promise<void> {
     const key = `${version}/${name}`
     const isKnown = masters.value.get(name)?.version === version
-    if (!/\.svg$/i.test(name) || isKnown || underway.has(key)) return
+    if (!/\.svg$/i.test(name)) return void missing.add(name)
+    if (isKnown || underway.has(key)) return
     underway.add(key)
     try {
       const response = await fetch(`${mediaUrl('svg-master', name)}?v=${version}`)
-      if (!response.ok) return
+      if (!response.ok) return void missing.add(name)
       const svg = await response.text()
       // A slow answer must not bring back the colours before.
       if ((masters.value.get(name)?.version ?? -1) > version) return
       const master = { pristine: stripLogoColorAttrs(svg), colors: readLogoColors(svg), version }
       masters.value = new Map(masters.value).set(name, master)
+      missing.delete(name)
     } catch {
       // Whoever shows the logo falls back to its ordinary preview.
+      missing.add(name)
     } finally {
       underway.delete(key)
     }
@@ -92,6 +97,8 @@ export function useRecoloredLogos(options: {
 
   return {
     pristineFor,
+    /** Nothing of it is on its way any more. */
+    isMissing: (name: string) => missing.has(name),
     /** An address of the drawn logo; null until it is loaded. */
     srcFor(name: string | null | undefined): string | null {
       const pristine = pristineFor(name)

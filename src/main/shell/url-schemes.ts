@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import type { SchemeAnswer } from '#desktop/page-server.ts'
+import { serviceOrigin } from '#main/core/origins.ts'
 import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { canCreateImageThumbnail, getOrCreateImageThumbnail } from '#main/media/thumbnail-cache.ts'
 import { socialThumbPath } from '#main/social/social-thumbs.ts'
@@ -31,6 +32,7 @@ export async function serveInterface(url: URL, folder: string): Promise<SchemeAn
 /** Answers `app-media://HOST/NAME` with files of the media library. The folder may change at any time. */
 export async function serveMedia(url: URL): Promise<SchemeAnswer> {
   if (url.host === 'social-thumb') return serveSocialThumb(url)
+  if (url.host === 'font-styles') return leadToFontStyles(url)
   if (!['media', 'thumb', 'svg-master'].includes(url.host)) return NOT_FOUND
   const name = decodeName(url)
   if (name === null) return { status: 400, text: 'Invalid path' }
@@ -54,6 +56,12 @@ export async function serveFile(path: string): Promise<SchemeAnswer> {
 async function serveSocialThumb({ pathname }: URL): Promise<SchemeAnswer> {
   const file = socialThumbPath(pathname.replace(/^\/+/, ''))
   return file ? serveFile(file) : FORBIDDEN
+}
+
+/** Pages know no outside addresses: a stand-in can take the service's place. */
+function leadToFontStyles({ pathname, search }: URL): SchemeAnswer {
+  if (!['/css2', '/css'].includes(pathname)) return NOT_FOUND
+  return { status: 302, text: '', headers: { location: `${serviceOrigin('fontFiles')}${pathname}${search}` } }
 }
 
 /** The file behind an image of a page; a thumbnail's is the image in full size. */
