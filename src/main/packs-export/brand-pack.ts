@@ -12,6 +12,7 @@ import { remapSocialTemplateFiles, socialTemplateFileNames } from '#shared/socia
 import { socialRadiusToShorterSide } from '#shared/social/social-radius.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { slugify } from '#shared/slugify.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import { importPack, type Rename } from './pack-import.ts'
 import {
@@ -24,7 +25,6 @@ import {
   collectPackMedia,
   mediaKey,
   type PackFiles,
-  slugify,
   validatePackFiles,
   validatePackMedia,
 } from './pack-media.ts'

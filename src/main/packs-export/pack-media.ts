@@ -50,12 +50,6 @@ export function mediaKey(value: unknown): string {
   return basename(textOrEmpty(value).trim())
 }
 
-/** A part of a file's name. */
-export function slugify(text: string, fallback = 'brand'): string {
-  const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? []
-  return words.join('-') || fallback
-}
-
 /** Reads the named files for an export. Those that are gone or damaged don't keep the rest from travelling. */
 export async function collectPackMedia(
   names: readonly string[],
