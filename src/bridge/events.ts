@@ -8,6 +8,7 @@ import type {
 import type { Style } from '#shared/styles/styles.ts'
 import type { CreditsResult } from './credits.ts'
 import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'
+import type { SocialRenderJob } from './social-render.ts'
 
 /** What a refresh of the running state found out. The balance is missing when the key changed meanwhile. */
 export interface RuntimeRefreshEvent {
@@ -45,7 +46,7 @@ export interface EventPayloads {
   'brandbook:boosted': [event: { brandId: string; name: string; ok: boolean; error: string | null }]
 
   'social:changed': [postId: string]
-  'social-render:job': [job: unknown]
+  'social-render:job': [job: SocialRenderJob]
   'social-render:logo-job': [job: { id: string; svg: string }]
 }
 

@@ -1,6 +1,6 @@
 import type { SocialRenderLook } from '#shared/social/social-look.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { asIs, message, nothing, subscription } from './members.ts'
+import { asIs, type BinaryData, message, nothing, subscription } from './members.ts'
 
 /** A post as a picture. */
 export interface SocialRenderRequest {
@@ -14,6 +14,22 @@ export interface SocialRenderRequest {
   format?: 'png' | 'jpeg'
   /** Of a JPEG, up to 100. */
   quality?: number
+}
+
+/** The post's first layout as the user saw it, for whoever adapts it to other formats. */
+export interface SocialFormatReference {
+  /** The post's first format. */
+  format: string
+  /** Of the layout that the picture was drawn from (`socialFormatReferenceKey`). */
+  layoutKey: string
+  /** A PNG. */
+  data: BinaryData
+}
+
+/** What the hidden page draws next, in exactly this size. */
+export interface SocialRenderJob extends Pick<SocialRenderRequest, 'template' | 'pool' | 'look' | 'width'> {
+  id: string
+  height: number
 }
 
 export const socialRenderMembers = {

@@ -22,12 +22,17 @@ export async function ratioOfTimes(
   rounds: number,
   work: () => Promise<unknown>,
   yardstick: () => Promise<unknown>,
+  /** What happens before each of them and doesn't count. */
+  prepare: () => Promise<unknown> = async () => {},
 ): Promise<number> {
   const times: [work: number[], yardstick: number[]] = [[], []]
   for (let round = 0; round < rounds; round += 1) {
+    await prepare()
     times[0].push(await timed(work))
+    await prepare()
     times[1].push(await timed(yardstick))
   }
+  console.log(times.map((t) => t.map(Math.round).join(' ')).join('\n'))
   return Math.min(...times[0]) / Math.min(...times[1])
 }
 

@@ -3,6 +3,7 @@ import { errorMessage } from '#main/shell/channel-errors.ts'
 import { getSocialFolder } from '#main/social/social-folders.ts'
 import { requirePost } from '#main/social/social-requests.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
+import { slugify } from '#shared/slugify.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import { importPack } from './pack-import.ts'
 import {
@@ -11,13 +12,7 @@ import {
   type PackManifest,
   readPackManifest,
 } from './pack-manifest.ts'
-import {
-  collectPackMedia,
-  type PackFiles,
-  slugify,
-  validatePackFiles,
-  validatePackMedia,
-} from './pack-media.ts'
+import { collectPackMedia, type PackFiles, validatePackFiles, validatePackMedia } from './pack-media.ts'
 import {
   type PortableSocial,
   portableSocialFileNames,

@@ -6,6 +6,7 @@ import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { DesktopWindow } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { trackTelemetryActive } from '#main/core/telemetry/telemetry.ts'
+import { disposeSocialRaster } from '#main/social/social-raster.ts'
 import { attachContextMenu } from './image-context-menu.ts'
 import { rendererSecurity } from './renderer-security.ts'
 import { splashHtml } from './splash.ts'
@@ -37,6 +38,7 @@ export async function createWindow(): Promise<void> {
   window.once('closed', () => {
     clearTimeout(revealTimer)
     stopListening()
+    disposeSocialRaster()
   })
 
   let revealed = false

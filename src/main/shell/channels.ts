@@ -19,6 +19,7 @@ import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
 import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
 import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
+import { registerSocialPicturesIpc } from '#main/social/social-pictures-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
@@ -49,5 +50,6 @@ export function registerChannels(handle: Handle): void {
   registerSocialPostsIpc(handle)
   registerSocialFormatsIpc(handle)
   registerPostPacksIpc(handle)
+  registerSocialPicturesIpc(handle)
   registerUnavailableChannels(handle)
 }

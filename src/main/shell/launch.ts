@@ -26,6 +26,8 @@ import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
+import { setupSocialRaster } from '#main/social/social-raster.ts'
+import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
 import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
 import { createWindow } from './app-window.ts'
@@ -70,6 +72,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
   installAppMenu()
   registerChannels(rendererSecurity().handle)
+  setupSocialRaster(rendererSecurity().protectWindow)
   serveSchemes()
 
   const { downgrade, previousVersion } = initDatabase()
@@ -82,6 +85,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   startTelemetry()
   await loadActiveOpenRouterKey()
   failOrphanedGenerations()
+  inBackground('[social-thumbs]', pruneSocialThumbs)
   setGeneratedFileHook((_generationId, fileName, local) => {
     if (!local) tagGeneratedMediaFile(fileName)
   })

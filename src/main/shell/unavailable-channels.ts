@@ -11,7 +11,7 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { photoEditMembers } from '#bridge/photo-edit.ts'
-import { socialMembers, socialPicturesMembers } from '#bridge/social.ts'
+import { socialMembers } from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
@@ -33,7 +33,6 @@ const UNAVAILABLE_FAMILIES = [
   brandsMembers,
   brandbookMembers,
   socialMembers,
-  socialPicturesMembers,
   figmaMembers,
 ]
 

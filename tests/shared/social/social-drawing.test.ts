@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { socialExportWidth, socialReferenceWidth } from '#shared/social/social-canvas.ts'
 import { resolveOpaqueSocialColor, resolveSocialColor } from '#shared/social/social-colors.ts'
 import { socialLayerContrast } from '#shared/social/social-contrast.ts'
+import { socialGradientGeometry } from '#shared/social/social-gradients.ts'
 import { socialPatternTile } from '#shared/social/social-pattern-tiles.ts'
 import {
   materializeSocialTemplatePins,
@@ -48,6 +49,24 @@ test('shapes fill their box', () => {
     assert.match(path, /^M[^a-z]+ Z$/, shape)
     assert.doesNotMatch(path, /NaN|\.\d{3}/, shape)
   }
+})
+
+test('gradients run across their whole box', () => {
+  const stops = [
+    { color: 'ink', offset: 0 },
+    { color: 'paper', offset: 1 },
+  ]
+  const linear = (angle: number) => {
+    const line = socialGradientGeometry({ type: 'linear', angle, stops }, 200, 100)
+    assert.ok(line.type === 'linear')
+    // Adding 0 takes the sign off a zero.
+    return [line.x1, line.y1, line.x2, line.y2].map((value) => Math.round(value) + 0)
+  }
+  assert.deepEqual(linear(180), [100, 0, 100, 100])
+  assert.deepEqual(linear(90), [0, 50, 200, 50])
+  assert.deepEqual(linear(45), [25, 125, 175, -25])
+  const corner = socialGradientGeometry({ type: 'radial', center: { x: 0, y: 0 }, stops }, 30, 40)
+  assert.deepEqual(corner, { type: 'radial', cx: 0, cy: 0, r: 50 })
 })
 
 test('pattern tiles never get too small to be drawn', () => {
