@@ -49,7 +49,8 @@ function wantedProduct(user: string, line: string): Product | null {
       .split(/\W+/)
       .some((word) => word.length > 2 && wish.includes(word)),
   )
-  return named ?? null
+  // Its photo may be described in other words than the owner uses.
+  return named ?? (/\b(?:our|my|nasz|moj|mój)/.test(wish) ? (products[0] ?? null) : null)
 }
 
 interface Order {

@@ -216,7 +216,7 @@ const PICTURE_IDEAS: Readonly<Record<Exclude<DepartmentCode, 'Q'>, Readonly<Reco
     'deconstructed-set':
       'The product taken apart, its components laid out in the order of assembly, each with a small shadow of its own.',
     'wet-dew-macro':
-      "Fine drops on the product's cool surface, lit from behind so that each carries a tiny highlight, only a thin slice in focus.",
+      "Fine drops on the product's cool surface, lit from behind so that each carries a tiny highlight, the label sharp between them.",
     levitation:
       'The product held in mid-air above its own shadow, its parts or contents drifting just apart, frozen by flash.',
     'scale-object':
