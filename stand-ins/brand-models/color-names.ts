@@ -24,6 +24,7 @@ const NAMES: Readonly<Record<string, readonly [en: string, pl: string]>> = {
   '#1aa39a': ['Copper Roof', 'Miedziany dach'],
   '#2f5d50': ['Under the Firs', 'Pod jodłami'],
   '#14532d': ['Bottle Glass', 'Szkło butelki'],
+  '#2f8f5b': ['Garden Gate', 'Zielona furtka'],
   '#6fa84f': ['New Shoots', 'Młode pędy'],
   '#8a8f5c': ['Dry Moss', 'Suchy mech'],
   '#a8703f': ['Saddle Leather', 'Skóra siodła'],

@@ -57,6 +57,16 @@ test('the installed studio builds a brand from its brief to a finished board', a
     ...packshots.map((image) => image.patternReferenceFileName),
   ]
   for (const file of files) assert.ok(file && existsSync(join(media, file)), `${file}`)
+
+  const refined = await studio.page.evaluate(
+    (brandId) => window.appBridge.refineBrand(brandId, 'Warmer colours, and a rounder logo'),
+    id,
+  )
+  if (!refined.ok) assert.fail(refined.error)
+  assert.deepEqual([refined.logoError, refined.regenerateSuggested], [null, true])
+  assert.ok(refined.changedFields.includes('colors') && refined.changedFields.includes('logo'))
+  const { logoFileName } = refined.brand
+  assert.ok(logoFileName && logoFileName !== brand.logoFileName && existsSync(join(media, logoFileName)))
 })
 
 test('a board that a crash has cut short is drawn by a retry after the next start', async () => {
