@@ -1,5 +1,6 @@
 import { replyAsArtDirector } from './brand-models/art-director.ts'
 import { replyAsDesk } from './brand-models/desk.ts'
+import { replyAsPatternDesigner } from './brand-models/pattern-designer.ts'
 import { replyAsBrandDirector } from './brand-models/refiner.ts'
 import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strategist.ts'
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
@@ -94,36 +95,7 @@ export const TASK_REPLIES: {
   },
   {
     system: /^You are a senior brand identity designer\. The owner of a brand has asked for a repeat pattern/,
-    reply: (user) => {
-      const tone = (step: number) => new RegExp(`^- .*\\b${step} (#\\w{6})`, 'm').exec(user)?.[1] ?? '#808080'
-      const proposal = (name: string, use: string, recipe: object) => ({
-        name,
-        why: 'It comes from how the things are made, and stays calm enough to sit behind them.',
-        use,
-        recipe: { gap: 0.8, weight: 0.4, rotate: 0, organic: 0.3, random: false, ...recipe },
-      })
-      const dark = { background: tone(700), colors: [tone(600)] }
-      const light = { background: tone(100), colors: [tone(300)] }
-      return JSON.stringify({
-        assessment: { verdict: 'yes', reason: 'The packaging gives a pattern a place of its own.' },
-        proposals: [
-          proposal('Rolling Dough', 'packaging', {
-            motif: 'lines',
-            lineShape: 'wave',
-            size: 48,
-            rotate: 30,
-            ...dark,
-          }),
-          proposal('Seed Rows', 'print', { motif: 'dashes', layout: 'brick', size: 28, ...light }),
-          proposal('Crumbs', 'social', {
-            motif: 'terrazzo',
-            size: 36,
-            ...light,
-            colors: [tone(300), tone(500)],
-          }),
-        ],
-      })
-    },
+    reply: replyAsPatternDesigner,
   },
   { system: /^You are a brand designer\. You receive a brand's brief/, reply: replyAsLogoDesigner },
   {

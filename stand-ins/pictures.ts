@@ -1,5 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
-import { blendHex, perceivedLuminance } from '#shared/colors.ts'
+import { drawBrandPicture } from './brand-pictures.ts'
 import { drawMark } from './marks.ts'
 import { type Seeded, seeded } from './seeded.ts'
 import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
@@ -58,12 +58,7 @@ interface Size {
 }
 
 async function paint(request: PictureRequest, size: Size, chance: Seeded): Promise<Sharp> {
-  const colors = brandColors(request.prompt) ?? {
-    palette: chance.pick(PALETTES),
-    accent: chance.pick(['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d']),
-  }
-  const scene: Scene = { ...size, ...colors }
-  const subject = drawSubject(scene, chance)
+  const subject = drawSubject(size, chance)
   if (request.background === 'transparent') return sharp(svg(size, subject))
   const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
   if (keyed) return sharp(svg(size, `${fill(size, keyed)}${subject}`))
@@ -72,13 +67,17 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     return sharp(await drawStyleSheet(request.prompt, references.map(bytesOf), size.width))
   }
   const [reference] = references
-  if (/^INPUT REFERENCE 1 /m.test(request.prompt)) return putIntoScene(references, scene, chance)
+  const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
+  const forBrand =
+    (namesReferences || !reference) && drawBrandPicture(request.prompt, references, size, chance)
+  if (forBrand) return sharp(svg(size, forBrand))
+  if (namesReferences) return putIntoScene(references, size, chance)
   if (reference) return repaint(reference, size, chance)
-  return sharp(svg(size, drawScene(scene, chance) + subject))
+  return sharp(svg(size, drawScene(size, chance) + subject))
 }
 
 /** References that shall appear in the picture stand side by side before the hills. */
-async function putIntoScene(dataUrls: readonly string[], size: Scene, chance: Seeded): Promise<Sharp> {
+async function putIntoScene(dataUrls: readonly string[], size: Size, chance: Seeded): Promise<Sharp> {
   const side = Math.round(Math.min(size.height * 0.6, (size.width * 0.8) / dataUrls.length))
   const gap = (size.width - side * dataUrls.length) / (dataUrls.length + 1)
   const things = dataUrls.map(async (dataUrl, index) => ({
@@ -120,43 +119,18 @@ function pictureSize(request: PictureRequest): Size {
   return { width: Math.round(width), height: Math.round(height) }
 }
 
-/** From the darkest to the lightest. */
-type Palette = readonly [string, string, string, string, string]
-
-interface Scene extends Size {
-  palette: Palette
-  /** The colour of the thing in the middle. */
-  accent: string
-}
-
-/** A picture for a brand keeps to the brand's colours and to their hierarchy. */
-function brandColors(prompt: string): Pick<Scene, 'palette' | 'accent'> | null {
-  const listed = /^PALETTE[^:\n]*: (.+)$/m.exec(prompt)?.[1]?.match(/#[\da-f]{6}/gi) ?? []
-  const [ground, second = ground, accent = second] = listed
-  if (!ground || !second || !accent) return null
-  const [darkest = second] = listed.toSorted((a, b) => perceivedLuminance(a) - perceivedLuminance(b))
-  const palette: Palette = [
-    darkest,
-    blendHex(second, 0.45, ground),
-    second,
-    blendHex('#ffffff', 0.5, ground),
-    ground,
-  ]
-  return { palette, accent }
-}
-
-const PALETTES: readonly Palette[] = [
+const PALETTES = [
   ['#1b2a49', '#e8a87c', '#c38d9e', '#41b3a3', '#fbeec1'],
   ['#22223b', '#4a4e69', '#9a8c98', '#c9ada7', '#f2e9e4'],
   ['#264653', '#2a9d8f', '#e9c46a', '#f4a261', '#e76f51'],
   ['#10243f', '#335c81', '#65afff', '#b8d8ff', '#ffd9a0'],
   ['#3d2c2e', '#7a4b4b', '#d9846b', '#f0c987', '#fff4dd'],
   ['#0b3d2e', '#2f6f4f', '#8fb573', '#dde5b6', '#f7f3d7'],
-]
+] as const
 
 /** Sky, sun and hills. */
-function drawScene({ width, height, palette }: Scene, chance: Seeded): string {
-  const [dark, far, near, light, sky] = palette
+function drawScene({ width, height }: Size, chance: Seeded): string {
+  const [dark, far, near, light, sky] = chance.pick(PALETTES)
   const hills = [far, near, dark].map((color, layer) => {
     const top = height * (0.5 + layer * 0.14)
     const [waves, shift] = [chance.between(1.2, 3), chance.between(0, 6)]
@@ -172,8 +146,9 @@ function drawScene({ width, height, palette }: Scene, chance: Seeded): string {
 }
 
 /** One thing in the middle with a margin on all sides: a vessel, a fruit or a tree. */
-function drawSubject({ width, height, palette, accent: color }: Scene, chance: Seeded): string {
-  const [dark, , , light] = palette
+function drawSubject({ width, height }: Size, chance: Seeded): string {
+  const [dark, , , light] = chance.pick(PALETTES)
+  const color = chance.pick(['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d'])
   const shape = chance.pick([
     `<path d="M-22-60h44v26c34 12 42 40 42 62 0 34-24 52-64 52s-64-18-64-52c0-22 8-50 42-62z" fill="${color}"/><path d="M-30-70h60v16h-60z" fill="${dark}"/><path d="M-44 10c4-20 14-30 26-36" stroke="${light}" stroke-width="8" fill="none" stroke-linecap="round"/>`,
     `<circle r="62" cy="14" fill="${color}"/><path d="M0-46c0-18 8-28 20-34" stroke="${dark}" stroke-width="8" fill="none" stroke-linecap="round"/><path d="M4-56c18-22 42-18 52-10-14 18-36 22-52 10z" fill="#4f8a4b"/><ellipse cx="-24" cy="-10" rx="14" ry="20" fill="#fff" opacity=".35"/>`,

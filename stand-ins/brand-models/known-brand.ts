@@ -25,7 +25,7 @@ export function readBrand(user: string): KnownBrand {
     industry: withoutStop(industry) || valueOf(user, 'Industry / category'),
     brief,
     audience: withoutStop(audience.replace(/; age .*$/, '')),
-    language: /^pol/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
+    language: /^pol|^pl\b/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
     trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category')} ${brief}`),
   }
 }

@@ -1,3 +1,4 @@
+import { perceivedLuminance } from '#shared/colors.ts'
 import { nameColors } from './color-names.ts'
 import { type KnownBrand, type Language, lowerFirst, readBrand } from './known-brand.ts'
 
@@ -47,7 +48,6 @@ function writeContext({ name, industry, audience, language, trade }: KnownBrand)
 /** The colours that the owner fixed stay as they are; the rest comes from the next palette that nobody turned down. */
 function choosePalette(user: string, language: Language): ReplyColor[] {
   const turnedDown = user.match(/^\d+\. #/gm)?.length ?? 0
-  const palette: readonly string[] = PALETTES[turnedDown % PALETTES.length] ?? []
   const fixed = new Map<string, string>()
   const surplus: string[] = []
   const asked = /^Colors the user asked for.*$/m.exec(user)?.[0] ?? ''
@@ -56,7 +56,15 @@ function choosePalette(user: string, language: Language): ReplyColor[] {
     if (role && !fixed.has(role)) fixed.set(role, hex)
     else surplus.push(hex)
   }
-  const hexes = [...ROLES.map((role, index) => fixed.get(role) ?? palette[index] ?? '#808080'), ...surplus]
+  const dominant = fixed.get('dominant')
+  const isDark = dominant !== undefined && perceivedLuminance(dominant) < 0.45
+  const open = (index: number) => {
+    // On a dark ground the light colour answers.
+    const place = isDark && index === 1 ? 0 : index
+    const offered = PALETTES.map((_, round) => PALETTES[(turnedDown + round) % PALETTES.length]?.[place])
+    return offered.find((hex) => hex && !user.toLowerCase().includes(hex)) ?? offered[0] ?? '#808080'
+  }
+  const hexes = [...ROLES.map((role, index) => fixed.get(role) ?? open(index)), ...surplus]
   const names = nameColors(hexes, language)
   return hexes.map((hex, index) => ({ hex, name: names[index] ?? hex, role: ROLES[index] ?? 'additional' }))
 }

@@ -32,7 +32,7 @@ test('the installed studio proposes patterns for a brand, keeps an edit and expo
   const { brand, pattern } = kept
   assert.deepEqual(
     brand.patterns.map(({ name }) => name),
-    ['Rolling Dough', 'Seed Rows', 'Crumbs', 'Pink Rows'],
+    ['Slow Swell', 'Even Rows', 'Loose Chips', 'Pink Rows'],
   )
   assert.deepEqual(brand.patternSelection, [brand.patterns[0]?.id, pattern.id])
 

@@ -132,8 +132,8 @@ test('an ink that nobody could tell from its ground moves on to the next tone th
     inks: (string | undefined)[],
     seen: (string | undefined)[],
   ][] = [
-    [linen?.[100], [linen?.[200]], [linen?.[400]]],
-    [linen?.[100], [linen?.[200], slate?.[500]], [linen?.[400], slate?.[500]]],
+    [linen?.[100], [linen?.[200]], [linen?.[500]]],
+    [linen?.[100], [linen?.[200], slate?.[500]], [linen?.[500], slate?.[500]]],
     [black?.[700], [linen?.[100]], [linen?.[100]]],
     [slate?.[700], [slate?.[600]], [slate?.[600]]],
   ]

@@ -79,7 +79,7 @@ export function sanitizePatternRound(
 }
 
 /** From here on an ink stands out from its ground, also in the photograph of a printed thing. */
-const VISIBLE_INK = 0.035
+const VISIBLE_INK = 0.045
 
 /** A sheet on which nothing can be seen would be paid for as a pattern. */
 function withVisibleInks(recipe: PatternRecipe, palette: readonly BrandColor[]): PatternRecipe {

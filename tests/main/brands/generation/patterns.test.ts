@@ -79,9 +79,9 @@ test('a round stores three patterns in the colours of the brand, and what the mo
   assert.deepEqual(
     patterns.map(({ name, source, recipe }) => [name, source, recipe.motif, recipe.background]),
     [
-      ['Rolling Dough', 'ai', 'lines', '#0e381f'],
-      ['Seed Rows', 'ai', 'dashes', '#e8eeea'],
-      ['Crumbs', 'ai', 'terrazzo', '#e8eeea'],
+      ['Spokojna fala', 'ai', 'lines', '#0e381f'],
+      ['Równe rzędy', 'ai', 'dashes', '#e8eeea'],
+      ['Luźne okruchy', 'ai', 'terrazzo', '#e8eeea'],
     ],
   )
   assert.equal(patternAssessment?.verdict, 'yes')
@@ -92,7 +92,7 @@ test('a round stores three patterns in the colours of the brand, and what the mo
   assert.match(user, /the user's own references\):\n- Loaves on a shelf$/)
 
   await suggestBrandPatterns(brand.id)
-  assert.match(chats()[1]!.user, /^- Seed Rows: dashes, brick, size 28, #e8eeea #\w{6}$/m)
+  assert.match(chats()[1]!.user, /^- Równe rzędy: dashes, brick, size 28, #e8eeea #\w{6}$/m)
 })
 
 test('a useless answer still gives patterns, and what cannot be stored is not paid for', async () => {
