@@ -1,8 +1,13 @@
 import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
+import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
-import { setBrandInspiration } from '#main/brands/brand-writers.ts'
+import { setBrandBuildState, setBrandInspiration } from '#main/brands/brand-writers.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { freshGuidedState, withBuildStage } from '#main/brands/guided-build/build-state.ts'
+import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
 import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
 import { acceptInspiration, settleInspirationMashup } from '#main/brands/inspiration/inspiration-mashup.ts'
 import {
@@ -15,6 +20,7 @@ import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-fold
 import { type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
+import { moodImage } from '../../../support/brands.ts'
 import { until } from '../../../support/until.ts'
 
 const IMAGES = 'POST /api/v1/images'
@@ -133,15 +139,26 @@ test('a build draws the sheet that the last exit cut short, and goes on when tha
   assert.match(error ?? '', /Not this one/)
 })
 
-test('nothing is built before the user has accepted the style of the images', () => {
+test('nothing is built before the user has accepted the style, but a board is completed', async () => {
   const { id } = createBrand({
     name: 'Salt',
     companyDescription: 'A bakery by the sea. '.repeat(30),
     referenceFileNames: LIKED,
   })
-  assert.throws(() => startBrandGeneration(id), {
+  const refusal = {
     message: 'Accept the style of the inspiration images first: the app shows it on the Brief step.',
-  })
+  }
+  assert.throws(() => startBrandGeneration(id), refusal)
+  setBrandBuildState(id, withBuildStage(freshGuidedState(false), 'error', 'No credit.'))
+  assert.throws(() => retryBrandGeneration(id), refusal)
+
+  const built = withBuildStage(freshGuidedState(false), 'complete')
+  setBrandBuildState(id, { ...built, moodboardPlanned: true })
+  prependBrandMoodImages(id, [moodImage('one', { status: 'failed', model: 'openai/gpt-image-2' })])
+  setBrandStatus(id, 'done')
+  retryBrandGeneration(id)
+  await until(() => !isBrandGenerationActive(id))
+  assert.equal(getBrand(id)?.moodImages?.[0]?.status, 'completed')
 })
 
 const SHEET = { surface: 'Grain.', lightForm: 'A sphere.', specimen: 'A stool.', framing: 'Blocks.' }
