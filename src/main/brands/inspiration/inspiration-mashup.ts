@@ -1,3 +1,4 @@
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { defineSheetUse, drawStyleSheetFor } from '#main/styles/style-sheet-image.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
@@ -79,6 +80,10 @@ const mashup = defineSheetUse<Wanted>('brand-inspiration', ({ fileName }, wanted
 
 async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: Wanted): Promise<void> {
   try {
+    // What the start is bringing back was paid for already.
+    await earlierPicturesFinished(mashup)
+    const current = getBrand(brand.id)?.inspiration
+    if (!current || !isWanted(wanted, current) || current.mashupStatus !== 'generating') return
     const { sheet } = inspiration
     if (!sheet) throw new Error('The analysis returned an incomplete style sheet.')
     await drawStyleSheetFor(mashup, wanted, {
@@ -97,11 +102,15 @@ async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: W
   }
 }
 
+function settleMashup(wanted: Wanted, changes: Partial<BrandInspiration>): void {
+  changeInspiration(wanted.brandId, (current) => isWanted(wanted, current), changes)
+}
+
 /** A sheet for another text, or for other images, is of no use any more. */
-function settleMashup({ brandId, sourceFileNames, text }: Wanted, changes: Partial<BrandInspiration>): void {
-  const isWanted = (current: BrandInspiration) =>
+function isWanted({ sourceFileNames, text }: Wanted, current: BrandInspiration): boolean {
+  return (
     current.status === 'accepted' &&
     current.text === text &&
     sameInspirationSources(current.sourceFileNames, sourceFileNames)
-  changeInspiration(brandId, isWanted, changes)
+  )
 }

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { randomUUID } from 'node:crypto'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
@@ -16,6 +17,8 @@ import {
 } from '#main/brands/inspiration/inspiration-reading.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { listGenerationLog } from '#main/generation/generation-log.ts'
+import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
+import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
@@ -137,6 +140,33 @@ test('a build draws the sheet that the last exit cut short, and goes on when tha
   const { status, mashupStatus, error } = inspirationOf(id)
   assert.deepEqual([status, mashupStatus], ['accepted', 'error'])
   assert.match(error ?? '', /Not this one/)
+})
+
+test('a sheet that had arrived before a crash is brought back instead of bought again', async () => {
+  const id = await readBrand()
+  const accepted = { ...inspirationOf(id), status: 'accepted', mashupStatus: 'generating' } as const
+  setBrandInspiration(id, accepted)
+  const { sourceFileNames, text } = accepted
+  const owner = { brandId: id, sourceFileNames, text }
+  const image = await sharp({ create: { width: 9, height: 9, channels: 3, background: '#888' } })
+    .jpeg()
+    .toBuffer()
+  await writeFirstCopy(randomUUID(), image, {
+    use: 'brand-inspiration',
+    details: { modelId: 'maker/model', completion: { internal: true }, owner },
+    stem: 'brand-inspiration-found',
+    ext: 'jpg',
+    transparentBgColor: null,
+    transparentNative: false,
+    transparentAutoCrop: true,
+    aspectRatio: '1:1',
+    usage: null,
+    bytes: image.length,
+    record: null,
+  })
+  void takeUpPaidPictures()
+  await settleInspirationMashup(id)
+  assert.deepEqual([inspirationOf(id).mashupFileName, drawn()], ['brand-inspiration-found.jpg', 0])
 })
 
 test('nothing is built before the user has accepted the style, but a board is completed', async () => {
