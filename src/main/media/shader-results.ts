@@ -1,12 +1,9 @@
 import sharp from 'sharp'
+import { SHADER_FILE_PREFIX, SHADER_MAX_BYTES, SHADER_MAX_SIDE } from '#shared/photo-edit/shader-effects.ts'
 import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 import { failureOf } from './failure.ts'
 import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
-
-export const SHADER_FILE_PREFIX = 'shader-'
-export const SHADER_MAX_BYTES = 25_000_000
-export const SHADER_MAX_SIDE = 4096
 
 /** Stores a picture that the interface's shader renderer has drawn. */
 export async function writeShaderResult(data: unknown): Promise<MediaWriteResult> {
