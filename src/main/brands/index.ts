@@ -55,3 +55,6 @@ export { readSheet as parseSheet, startInspirationAnalysis } from './inspiration
 export * from './interrupted-work.ts'
 export { migrateBrands } from './migrate-brands.ts'
 export * from './product-shots.ts'
+export * from './refinement/refine-brand.ts'
+export * from './refinement/refinement-answer.ts'
+export * from './refinement/refinement-prompt.ts'

@@ -1,4 +1,8 @@
-import { type BrandTextOptions, runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
+import {
+  type BrandTextOptions,
+  type BrandTextResult,
+  runBrandTextCompletion,
+} from '#main/core/models/brand-text-completion.ts'
 import { failureOf } from '#main/media/failure.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
@@ -15,11 +19,17 @@ export interface ConceptCall extends BrandTextOptions {
 }
 
 /** Asks the models for concepts about a brand. Answers what they wrote, which should be JSON. */
-export async function askConceptModel(
+export async function askConceptModel(brand: Pick<Brand, 'name'>, call: ConceptCall): Promise<string> {
+  const { content } = await runConceptCall(brand, call)
+  return content
+}
+
+/** The same, with the model that answered. */
+export function runConceptCall(
   brand: Pick<Brand, 'name'>,
   { untitled, ...options }: ConceptCall,
-): Promise<string> {
-  const { content } = await runBrandTextCompletion({
+): Promise<BrandTextResult> {
+  return runBrandTextCompletion({
     tier: 'tier_concept',
     responseFormat: { type: 'json_object' },
     maxTokens: BRAND_MAX_TOKENS,
@@ -29,7 +39,6 @@ export async function askConceptModel(
     recipeTitle: brandRecipeTitle(brand, untitled),
     ...options,
   })
-  return content
 }
 
 /** Fails with the sentence that the user reads. */

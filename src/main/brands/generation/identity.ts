@@ -15,7 +15,7 @@ import { askConceptModel, parseConceptAnswer } from './concept-call.ts'
 import { buildIdentitySystemPrompt } from './identity-prompt.ts'
 
 const MIN_COLORS = 4
-const FONT_OPTIONS = 3
+export const FONT_OPTIONS = 3
 
 /** The first call of every build: palette, fonts and direction out of the brief. */
 export async function generateIdentityFoundation(
@@ -51,7 +51,10 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
     throw new Error('The identity model did not return the brand summary and visual direction.')
   }
   const colors = sanitizeBrandColors(given['colors'])
-  const fonts = brand.preferredFonts ? [brand.preferredFonts] : sanitizeFonts(given['fonts'])
+  const options = sanitizeFonts(given['fonts'])
+  // All of them or none: the user chooses between three.
+  const complete = options.length === FONT_OPTIONS ? options : []
+  const fonts = brand.preferredFonts ? [brand.preferredFonts] : complete
   if (colors.length < MIN_COLORS || fonts.length === 0) {
     throw new Error(
       `The identity model returned an incomplete foundation (${colors.length} colors, ${fonts.length} fonts).`,
@@ -67,10 +70,9 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
   }
 }
 
-/** All of them or none: the user chooses between three. */
+/** The typefaces that a model suggests. */
 export function sanitizeFonts(value: unknown): FontSet[] {
-  const options = normalizeFontsForImport(value).slice(0, FONT_OPTIONS)
-  return options.length === FONT_OPTIONS ? options : []
+  return normalizeFontsForImport(value).slice(0, FONT_OPTIONS)
 }
 
 function contextOf({ companyDescription, industry, targetAudience }: Brand): string | null {

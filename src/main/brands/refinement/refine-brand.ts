@@ -8,7 +8,7 @@ import { parseJsonOrNull } from '#shared/records.ts'
 import { brandEssenceProseHash, resolveBrandEssence } from '../brand-essence.ts'
 import { BRAND_NOT_FOUND, getBrand, requireBrand, updateBrand } from '../brand-store.ts'
 import { isBrandGenerationActive } from '../generation/brand-tasks.ts'
-import { askConceptModel } from '../generation/concept-call.ts'
+import { runConceptCall } from '../generation/concept-call.ts'
 import { redrawBrandLogo } from '../generation/logo-redraw.ts'
 import { type BrandRefinement, sanitizeRefinement } from './refinement-answer.ts'
 import {
@@ -27,7 +27,7 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   const before = requireBrand(id)
   if (isBusy(before)) throw new Error('Wait for brand generation to finish before refining.')
   if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
-  const refinement = await computeBrandRefinement(before, instruction)
+  const refinement = await computeBrandRefinement({ brand: before, instruction })
   // The answer was thought up for the brand as it was.
   const now = getBrand(id)
   if (!now || now.updatedAt !== before.updatedAt || isBusy(now)) {
@@ -54,9 +54,15 @@ function isBusy({ id, moodImages }: Brand): boolean {
 }
 
 /** Decides nothing yet: what becomes of the answer is up to the caller. */
-export async function computeBrandRefinement(brand: Brand, instruction: string): Promise<BrandRefinement> {
+export async function computeBrandRefinement({
+  brand,
+  instruction,
+}: {
+  brand: Brand
+  instruction: string
+}): Promise<BrandRefinement & { modelId: string }> {
   const references = await presentReferences(brand)
-  const content = await askConceptModel(brand, {
+  const { content, modelId } = await runConceptCall(brand, {
     system: REFINE_SYSTEM_PROMPT,
     user: buildRefineUserPrompt(brand, instruction, references),
     attachments: attachmentsOf(references),
@@ -65,7 +71,7 @@ export async function computeBrandRefinement(brand: Brand, instruction: string):
   })
   const answer = parseJsonOrNull(content)
   if (answer === null) throw new Error('The model returned an unreadable response.')
-  return sanitizeRefinement(answer, brand)
+  return { ...sanitizeRefinement(answer, brand), modelId }
 }
 
 /** Files that are gone are neither shown nor counted. */

@@ -27,7 +27,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isFiniteNumber, isRecord, textOrEmpty } from '#shared/records.ts'
-import { sanitizeFonts } from '../generation/identity.ts'
+import { FONT_OPTIONS, sanitizeFonts } from '../generation/identity.ts'
 
 /** What an instruction may change on a brand, and what the user is told about it. */
 const CHANGE_LABELS = {
@@ -197,7 +197,7 @@ function readFonts(given: unknown, brand: Brand): BrandChanges {
   if (given == null) return {}
   const chosen = selectedSetIndex(brand.fonts)
   const options = sanitizeFonts(given)
-  if (options.length === 0) throw new Error('The model returned incomplete font options.')
+  if (options.length !== FONT_OPTIONS) throw new Error('The model returned incomplete font options.')
   return { fonts: normalizeFontSets(options.map((set, index) => ({ ...set, selected: index === chosen }))) }
 }
 
