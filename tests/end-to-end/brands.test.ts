@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { hash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test, type TestContext } from 'node:test'
@@ -12,6 +13,8 @@ import { createSocialFolder } from '#main/social/social-folders.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { fallbackProposals } from '#shared/brands/patterns/pattern-proposals.ts'
 import { registerCustomSocialFormats, type SocialCustomFormat } from '#shared/social/social-formats.ts'
+import { socialRenderLookFor } from '#shared/social/social-look.ts'
+import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
 import { moodImage } from '../support/brands.ts'
 import { postLayout, socialPost } from '../support/social.ts'
 import { installPackage } from './support/installed-package.ts'
@@ -78,6 +81,8 @@ test('a brand comes whole through a crash, and as a file on to another installat
     posts.map(({ folder, name }) => [folder, name]),
     [['Spring', 'First loaf']],
   )
+  const drawings = await drawPosts(next, id)
+  assert.deepEqual(Object.keys(drawings), ['800 × 350', '800 × 1000'])
   await next.close()
 
   const other = await openWindow(context, elsewhere)
@@ -86,6 +91,7 @@ test('a brand comes whole through a crash, and as a file on to another installat
   const arrived = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
   assert.deepEqual(arrived, asImported(settled, arrived))
   assert.deepEqual(await readPosts(other, arrived.id), posts)
+  assert.deepEqual(await drawPosts(other, arrived.id), drawings, 'drawn elsewhere, it is the same picture')
   const again = brandOf(await other.page.evaluate(() => window.appBridge.importBrand()))
   assert.deepEqual(again, { ...asImported(settled, again), name: 'Rye & Fern (imported) 2' })
   const files = readdirSync(join(home, 'media')).filter((name) => !name.startsWith('.'))
@@ -155,6 +161,32 @@ function leaveUnfinished(id: string, format: SocialCustomFormat): void {
     }),
   )
   closeDatabase()
+}
+
+/** What each layout looks like, by the size of its picture. */
+async function drawPosts(studio: StudioWindow, id: string): Promise<Record<string, string>> {
+  const brand = await readBrand(studio, id)
+  const request = {
+    pool: socialBrandImagePool(brand),
+    look: socialRenderLookFor(brand, null),
+    width: 800,
+  }
+  const pictures = await studio.page.evaluate(
+    async ([brandId, drawing]) => {
+      const list = await window.appBridge.socialList()
+      const posts = list.ok ? list.creations.filter((post) => post.brandId === brandId) : []
+      const layouts = posts.flatMap((post) => Object.values(post.layouts))
+      return Promise.all(
+        layouts.map(async (template) => {
+          const drawn = await window.appBridge.socialRender({ ...drawing, template })
+          if (!drawn.ok) throw new Error(drawn.error)
+          return [`${drawn.width} × ${drawn.height}`, drawn.data.toBase64()] as const
+        }),
+      )
+    },
+    [id, request] as const,
+  )
+  return Object.fromEntries(pictures.map(([size, data]) => [size, hash('sha256', data)]))
 }
 
 /** The posts of a brand with all that must not change on their way. */

@@ -28,8 +28,13 @@ export function postLayout(changes: Partial<SocialTemplate> = {}): SocialTemplat
   const layout = {
     background: 'paper',
     layers: [
-      { type: 'image', slot: 0, frame: { x: 0.5, y: 0, w: 0.5, h: 1 } },
-      { type: 'shape', shape: 'star', fill: 'accent', frame: { x: 0.4, y: 0.1, w: 0.2, h: 0.2 } },
+      {
+        type: 'image',
+        slot: 0,
+        frame: { x: 0.5, y: 0, w: 0.5, h: 1 },
+        tint: { color: 'ink', opacity: 0.5 },
+      },
+      { type: 'shape', shape: 'star', fill: 'ink', frame: { x: 0.4, y: 0.1, w: 0.2, h: 0.2 } },
       { type: 'logo', color: 'paper', frame: { x: 0.05, y: 0.05, w: 0.2, h: 0.1 } },
       {
         type: 'text',
