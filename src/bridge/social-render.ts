@@ -1,3 +1,4 @@
+import type { SocialCustomFormat } from '#shared/social/social-formats.ts'
 import type { SocialRenderLook } from '#shared/social/social-look.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { asIs, type BinaryData, message, nothing, subscription } from './members.ts'
@@ -30,6 +31,8 @@ export interface SocialFormatReference {
 export interface SocialRenderJob extends Pick<SocialRenderRequest, 'template' | 'pool' | 'look' | 'width'> {
   id: string
   height: number
+  /** The user's own, one of which the post may have. */
+  customFormats: SocialCustomFormat[]
 }
 
 export const socialRenderMembers = {

@@ -8,6 +8,7 @@ import { capturePage, resizePage, type PageSize } from '#desktop/page-output.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { DesktopWindow } from '#desktop/windows.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
+import { registeredCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { SOCIAL_RENDER_MAX_WIDTH, type SocialTemplate } from '#shared/social/social-template.ts'
 
 const START_TIMEOUT_MS = 30_000
@@ -86,7 +87,8 @@ async function tryRender(render: () => Promise<Buffer>, label: string): Promise<
 async function renderNow({ template, pool, look, width }: SocialRenderRequest): Promise<Buffer> {
   const size = socialRenderSize(template, width)
   const window = await readyWindow()
-  const job: SocialRenderJob = { id: randomUUID(), template, pool, look, ...size }
+  const customFormats = registeredCustomSocialFormats()
+  const job: SocialRenderJob = { id: randomUUID(), template, pool, look, ...size, customFormats }
   try {
     await Promise.all([resizePage(window, size), drawn(window, job)])
     const png = await capturePage(window, size)

@@ -85,6 +85,17 @@ export function registerCustomSocialFormats(formats: readonly SocialCustomFormat
   customFormats = formats.map((custom) => ({ ...customSocialFormat(custom), deleted: custom.deleted }))
 }
 
+/** What was registered, for another process that is to read the same layouts. */
+export function registeredCustomSocialFormats(): SocialCustomFormat[] {
+  return customFormats.map(({ id, name = '', px, deleted }) => ({
+    id,
+    name,
+    width: px.w,
+    height: px.h,
+    deleted,
+  }))
+}
+
 export function customSocialFormat({ id, name, width, height }: SocialCustomFormat): SocialFormat {
   return { ...format(id, 'custom', width, height, []), name }
 }
