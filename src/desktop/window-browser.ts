@@ -52,7 +52,12 @@ export async function holdWindows(
     windowsWereClosed = true
     closed?.window.detach()
   })
-  void browser.ended.then(detachAll)
+  const breakdown = browser.ended.then((): never => {
+    detachAll()
+    throw new Error('The browser that draws the windows has ended.')
+  })
+  // Usually no window is waiting for it.
+  breakdown.catch(() => {})
 
   function detachAll(): void {
     for (const { window } of windows.values()) window.detach()
@@ -131,7 +136,7 @@ export async function holdWindows(
     void settleProfile()
     try {
       await (window.options.offScreen ? createPage(window, url) : launchApp(url))
-      await Promise.race([attached, giveUpLater()])
+      await Promise.race([attached, breakdown, giveUpLater()])
     } finally {
       opening = null
     }
@@ -153,8 +158,13 @@ export async function holdWindows(
       await connection.send('PWA.launch', { manifestId, url })
     } catch {
       // The first start with this profile, or the user removed the app in the window's menu.
-      if (await installApp()) await connection.send('PWA.launch', { manifestId, url })
-      else browser.openAppWindow(url)
+      if (await installApp()) {
+        await connection.send('PWA.launch', { manifestId, url })
+      } else {
+        // One that has just broken down would be followed by a browser that nobody steers.
+        await connection.send('Browser.getVersion')
+        browser.openAppWindow(url)
+      }
     }
   }
 

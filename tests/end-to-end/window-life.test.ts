@@ -79,6 +79,15 @@ test('a start waits for a studio that is just ending', async (context) => {
   assert.equal(next.process.exitCode, null)
 })
 
+test('a studio that another copy keeps from starting says so', async (context) => {
+  const first = await openWindow(context)
+  first.process.kill('SIGSTOP')
+  const second = startStudio({ dataFolder })
+  assert.equal(await second.ended, 1)
+  first.process.kill('SIGCONT')
+  assert.match(String(second.dialogs()[0]?.['detail']), /already running, but it doesn’t answer/)
+})
+
 test('without a display the studio runs on', async (context) => {
   const studio = await openStudioWindow({ dataFolder, variables: { DISPLAY: '' } })
   context.after(() => studio.close())
