@@ -10,6 +10,7 @@ const program = {
 const threadsAndProcesses = {
   worker: 'src/worker/worker.ts',
   'file-status-thread': 'src/main/media/file-status-thread.ts',
+  'drawing-program': 'src/main/media/drawing-program.ts',
 }
 
 /** What the desktop layer puts into each page before the page's own scripts. */

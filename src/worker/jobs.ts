@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { cutOut } from './cut-out.ts'
 import type { WorkerImage, WorkerRequest, WorkerResult } from './messages.ts'
 import { getUpscaleSession } from './sessions.ts'
@@ -5,14 +6,19 @@ import { upscale } from './upscale.ts'
 
 /** Starts the job at once: whoever asks sends one at a time. */
 export function handleRequest(request: WorkerRequest): void {
-  if (request.type === 'run') {
-    const { modelPath, sourcePath, autoCrop, refine, keyColor } = request
-    void reply(request.id, cutOut(modelPath, sourcePath, autoCrop, refine, keyColor))
-  }
+  const job = perform(request).catch((error: unknown) => {
+    // The image library would name the whole path.
+    throw existsSync(request.sourcePath) ? error : new Error('Source image not found.')
+  })
+  void reply(request.id, job)
+}
+
+function perform(request: WorkerRequest): Promise<WorkerImage> {
+  const { modelPath, sourcePath } = request
   if (request.type === 'upscale') {
-    const loadSession = () => getUpscaleSession(request.modelPath)
-    void reply(request.id, upscale(request.sourcePath, request.scale, loadSession))
+    return upscale(sourcePath, request.scale, () => getUpscaleSession(modelPath))
   }
+  return cutOut(modelPath, sourcePath, request.autoCrop, request.refine, request.keyColor)
 }
 
 export async function reply(id: number, job: Promise<WorkerImage>): Promise<void> {

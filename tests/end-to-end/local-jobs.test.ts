@@ -37,6 +37,15 @@ test('the installed studio cuts out and enlarges an image on this computer', asy
   await page.getByRole('img', { name: 'Generated image' }).waitFor()
 })
 
+test('the installed studio draws a logo for the models', async () => {
+  const logo = await page.evaluate(async () => {
+    const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><path d="M0 0h1v1h-1z"/></svg>'
+    return window.appBridge.saveLogoFile('logo.svg', new TextEncoder().encode(svg))
+  })
+  const { width, height } = await sharp(join(media, logo.ok ? logo.fileName : logo.error)).metadata()
+  assert.deepEqual([width, height], [1536, 768])
+})
+
 async function finishedFile(jobId: string): Promise<string> {
   const readRecord = async () => {
     const found = await page.evaluate((id) => window.appBridge.getGeneration(id), jobId)

@@ -3,13 +3,19 @@ import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/openrouter/mo
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 import { withSvgViewBox } from '#shared/svg-text.ts'
-import { isSvgBytes, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES, toBuffer } from './encode-for-library.ts'
+import {
+  isSvgBytes,
+  MAX_INPUT_PIXELS,
+  MAX_MEDIA_FILE_BYTES,
+  requireUtf8,
+  toBuffer,
+} from './encode-for-library.ts'
+import { flattenLogoInTime } from './drawings.ts'
 import { orFailure, type Failure } from './failure.ts'
-import { flattenLogoSvg, hasInk } from './logo-flattening.ts'
-import { tightenSvgViewBox } from './logo-measures.ts'
+import { hasInk, tightenSvgViewBox } from './logo-measures.ts'
 import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
-import { openImage } from './open-image.ts'
+import { openFitted } from './open-image.ts'
 import { normalizeEmbeddedRasterLogoSvg, toDataUrl, wrapInSvg } from './raster-logos.ts'
 
 /** `fileName` is a JPEG for models and lists, beside it stands the SVG. */
@@ -22,6 +28,7 @@ const UPLOAD_RASTER_MIME: Record<string, string> = {
   webp: 'image/webp',
   gif: 'image/gif',
 }
+const LOGO_BOX = { width: SVG_RASTER_MAX, height: SVG_RASTER_MAX, fit: 'inside' } as const
 const NO_DIMENSIONS = 'The logo image has no usable dimensions.'
 /** Base64 makes a file a third larger. */
 const LARGEST_RASTER_MB = Math.floor((0.74 * MAX_MEDIA_FILE_BYTES) / 1_000_000)
@@ -36,11 +43,8 @@ export function saveBrandLogoUpload(fileName: string, data: unknown, stem?: stri
 }
 
 async function wrapRasterLogo(bytes: Buffer): Promise<string> {
-  const { data, info } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'warning' })
-    .autoOrient()
-    .resize(SVG_RASTER_MAX, SVG_RASTER_MAX, { fit: 'inside', withoutEnlargement: true })
-    .png()
-    .toBuffer({ resolveWithObject: true })
+  const image = await openFitted(bytes, { ...LOGO_BOX, withoutEnlargement: true }, { failOn: 'warning' })
+  const { data, info } = await image.png().toBuffer({ resolveWithObject: true })
   return wrapInSvg(toDataUrl(data, 'image/png'), info)
 }
 
@@ -58,15 +62,13 @@ export function savePreparedBrandLogoSvg(
 export async function prepareBrandLogoSvgBody(svg: string): Promise<string> {
   const twoTone = await normalizeEmbeddedRasterLogoSvg(normalizeLogoSvg(withSvgViewBox(svg)))
   const logo = (await hasInk(twoTone)) ? twoTone : ((await findLightMark(svg)) ?? twoTone)
-  return tightenSvgViewBox(await flattenLogoSvg(logo))
+  return tightenSvgViewBox(await flattenLogoInTime(logo))
 }
 
 /** A logo all in light colours would be white on white: its shapes are found as those of a scan. */
 async function findLightMark(svg: string): Promise<string | null> {
-  const image = await openImage(Buffer.from(svg))
-  const picture = await wrapRasterLogo(
-    await image.resize(SVG_RASTER_MAX, SVG_RASTER_MAX, { fit: 'inside' }).png().toBuffer(),
-  )
+  const image = await openFitted(Buffer.from(svg), LOGO_BOX)
+  const picture = await wrapRasterLogo(await image.png().toBuffer())
   const mark = await normalizeEmbeddedRasterLogoSvg(picture)
   return mark === picture ? null : mark
 }
@@ -95,10 +97,11 @@ export function userLogoSvgBytes(
   return orFailure(async () => {
     const bytes = toBuffer(data)
     if (looksLikeSvg(fileName, bytes)) return { ok: true, data: bytes }
-    const { format, width, height } = await sharp(bytes, {
+    const { format, autoOrient } = await sharp(bytes, {
       limitInputPixels: MAX_INPUT_PIXELS,
       failOn: 'warning',
     }).metadata()
+    const { width, height } = autoOrient
     const mimeType = UPLOAD_RASTER_MIME[format]
     if (!mimeType || !width || !height) throw new Error(NO_DIMENSIONS)
     if (Math.ceil(bytes.length / 3) * 4 + 512 > MAX_MEDIA_FILE_BYTES) {
@@ -109,6 +112,7 @@ export function userLogoSvgBytes(
 }
 
 function looksLikeSvg(fileName: string, bytes: Buffer): boolean {
+  requireUtf8(bytes)
   return /\.svg$/i.test(fileName) || isSvgBytes(bytes)
 }
 

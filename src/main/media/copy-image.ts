@@ -1,9 +1,8 @@
-import sharp from 'sharp'
 import { writeClipboardPng } from '#desktop/clipboard.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { transformImageOrThrow } from './image-transforms.ts'
 
 /** Puts an image on the clipboard as it is seen: upright, as PNG. */
 export async function copyImageFileToClipboard(path: string): Promise<void> {
-  const png = await sharp(path, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient().png().toBuffer()
-  await writeClipboardPng(png)
+  const { buffer } = await transformImageOrThrow({ kind: 'path', path }, { format: 'png', quality: 100 })
+  await writeClipboardPng(buffer)
 }

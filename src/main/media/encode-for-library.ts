@@ -12,6 +12,14 @@ export function isSvgBytes(bytes: Uint8Array): boolean {
   return Buffer.from(bytes.subarray(0, 256)).toString('utf8').toLowerCase().includes('<svg')
 }
 
+/** Some drawing programs write text with two bytes a character, which nothing here reads. */
+export function requireUtf8(svg: Uint8Array): void {
+  const start = Buffer.from(svg.subarray(0, 2)).toString('hex')
+  if (['fffe', 'feff', '3c00', '003c'].includes(start)) {
+    throw new Error('This SVG file is stored as UTF-16. Save it as UTF-8 and try again.')
+  }
+}
+
 /** Above 10 MB the parser of SVG gives up unless told otherwise, and a user's logo may hold a picture that large. */
 export const LARGE_SVG_BYTES = 9_000_000
 

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
+import { openDrawing } from './drawings.ts'
 import { LARGE_SVG_BYTES, MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
@@ -82,15 +83,16 @@ export async function transformImageOrThrow(
     limitInputPixels: MAX_INPUT_PIXELS,
     failOn: 'warning',
   })
-  let image = source.clone().autoOrient()
-  if (wanted.thumb) {
-    const edge = wanted.thumbMaxDimension
-    image = image.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
-  }
-  const [{ width: sourceWidth, height: sourceHeight }, { data, info }] = await Promise.all([
-    source.metadata(),
-    encode(image, wanted).toBuffer({ resolveWithObject: true }),
-  ])
+  const { format, width: sourceWidth, height: sourceHeight } = await source.metadata()
+  const opened =
+    format === 'svg'
+      ? await openDrawing({ svg: typeof content === 'string' ? await readFile(content) : content })
+      : source.autoOrient()
+  const edge = wanted.thumbMaxDimension
+  const image = wanted.thumb
+    ? opened.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
+    : opened
+  const { data, info } = await encode(image, wanted).toBuffer({ resolveWithObject: true })
   return {
     buffer: data,
     format: wanted.format,

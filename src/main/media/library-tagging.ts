@@ -15,7 +15,7 @@ import { mediaFileSizes } from './media-files.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mediaTagQuestions } from './media-tag-questions.ts'
 import { hasMediaTags, writeMediaTags } from './media-tags.ts'
-import { openImage } from './open-image.ts'
+import { openFitted } from './open-image.ts'
 
 const TAG_CONCURRENCY = 2
 const TAG_TIMEOUT_MS = 20_000
@@ -78,13 +78,9 @@ export async function tagOne(fileName: string, taskKey: string): Promise<boolean
 }
 
 export async function measureColors(path: string): Promise<MediaColor[]> {
-  const image = await openImage(await readFile(path))
-  const pixels = await image
-    .resize(COLOR_SAMPLE, COLOR_SAMPLE, { fit: 'inside' })
-    .toColourspace('srgb')
-    .ensureAlpha()
-    .raw()
-    .toBuffer()
+  const size = { width: COLOR_SAMPLE, height: COLOR_SAMPLE, fit: 'inside' } as const
+  const image = await openFitted(await readFile(path), size)
+  const pixels = await image.toColourspace('srgb').ensureAlpha().raw().toBuffer()
   const counts = new Map<MediaColor, number>()
   for (let at = 0; at < pixels.length; at += 4) {
     const [red = 0, green = 0, blue = 0, alpha = 0] = pixels.subarray(at, at + 4)

@@ -1,8 +1,8 @@
-import { setImmediate } from 'node:timers/promises'
 import type paper from 'paper/dist/paper-core.js'
+import sharp from 'sharp'
 import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { readAttrFromOpenTag, rewriteSvgBlocks, splitSvgRoot } from '#shared/svg-text.ts'
-import { openImage } from './open-image.ts'
+import { drawSvg } from './draw-svg.ts'
 
 /** The render check draws both versions at this size. */
 const CHECK_EDGE = 512
@@ -95,10 +95,6 @@ export async function resolveInk(shapes: LogoShape[]): Promise<{ d: string; fill
       if (matrix) path.transform(new scope.Matrix(matrix))
       if (shape.ink) ink = ink ? ink.unite(path, { insert: false }) : path
       else ink &&= ink.subtract(path, { insert: false })
-      // A logo of many shapes takes a while, and everything else runs on this thread too.
-      await setImmediate()
-      // Meanwhile another logo may have had its turn, and the library works in the scope used last.
-      scope.activate()
     }
     return ink && !ink.isEmpty() ? { d: ink.pathData, fillRule: ink.fillRule || 'nonzero' } : null
   } catch {
@@ -143,15 +139,11 @@ export async function rendersAlike(a: string, b: string): Promise<boolean> {
   return either > 0 && both / either >= MIN_AGREEMENT
 }
 
-export async function hasInk(svg: string): Promise<boolean> {
-  return (await renderInk(svg)).includes(1)
-}
-
 /** One for each dark pixel. */
 async function renderInk(svg: string): Promise<Uint8Array> {
-  const image = await openImage(Buffer.from(svg))
-  const gray = await image
-    .resize(CHECK_EDGE, CHECK_EDGE, { fit: 'fill' })
+  const size = { width: CHECK_EDGE, height: CHECK_EDGE, fit: 'fill' } as const
+  const { data, width, height } = await drawSvg({ svg: Buffer.from(svg), size })
+  const gray = await sharp(data, { raw: { width, height, channels: 4 } })
     .flatten({ background: WHITE })
     .toColourspace('b-w')
     .raw()

@@ -1,12 +1,14 @@
 import sharp from 'sharp'
+import { WHITE } from '#shared/media/logo-svg.ts'
 import { readSvgViewBox, setSvgViewBox } from '#shared/svg-text.ts'
-import { openImage } from './open-image.ts'
+import { openFitted } from './open-image.ts'
 
 /** The drawing is measured on a raster that fits this square. */
 const TRIM_RASTER = 1024
 /** Pixels kept around the drawing, for its soft edges. */
 const TRIM_BLEED = 1
 const GROUND_RASTER = 128
+const INK_RASTER = 512
 
 /** Fits the view box to what is drawn. */
 export async function tightenSvgViewBox(svg: string): Promise<string> {
@@ -52,6 +54,12 @@ function grownStart(trimOffset = 0): number {
   return Math.max(0, Math.abs(trimOffset) - TRIM_BLEED)
 }
 
+export async function hasInk(svg: string): Promise<boolean> {
+  const image = await openFitted(Buffer.from(svg), { width: INK_RASTER, height: INK_RASTER, fit: 'fill' })
+  const gray = await image.flatten({ background: WHITE }).toColourspace('b-w').raw().toBuffer()
+  return gray.some((level) => level < 128)
+}
+
 /** A light mark needs a dark ground. A full sheet of colour brings its own. */
 export async function measureLogoGround(svg: string): Promise<'light' | 'dark'> {
   const { data } = await rasterize(svg, GROUND_RASTER)
@@ -70,11 +78,6 @@ export async function measureLogoGround(svg: string): Promise<'light' | 'dark'> 
 type Raster = Awaited<ReturnType<typeof rasterize>>
 
 async function rasterize(svg: string, edge: number) {
-  const image = await openImage(Buffer.from(svg))
-  return image
-    .resize(edge, edge, { fit: 'inside' })
-    .toColourspace('srgb')
-    .ensureAlpha()
-    .raw()
-    .toBuffer({ resolveWithObject: true })
+  const image = await openFitted(Buffer.from(svg), { width: edge, height: edge, fit: 'inside' })
+  return image.toColourspace('srgb').ensureAlpha().raw().toBuffer({ resolveWithObject: true })
 }

@@ -6,14 +6,21 @@ import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { writeFileAtomic } from './atomic-write.ts'
-import { encodeForLibrary, MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
-import { FORMAT_BY_EXTENSION, isMediaFileName, sanitizeFileName } from './media-names.ts'
+import {
+  encodeForLibrary,
+  MAX_INPUT_PIXELS,
+  MAX_MEDIA_FILE_BYTES,
+  requireUtf8,
+} from './encode-for-library.ts'
+import { FORMAT_BY_EXTENSION, isMediaFileName, LONGEST_FILE_NAME, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
-import { openImage } from './open-image.ts'
+import { readImageHeader } from './open-image.ts'
 
 const MEDIA_DIRECTORY_KEY = 'media_directory'
 /** Holds the pristine copies of recolourable SVG logos, each under its media file's name. */
 export const SVG_MASTERS_DIRNAME = '.svg-masters'
+
+const NAME_TOO_LONG = 'The file name is too long.'
 
 export type MediaWriteResult = { ok: true; fileName: string } | { ok: false; error: string }
 export type LibraryPathResult = { ok: true; fullPath: string } | { ok: false }
@@ -105,12 +112,13 @@ function forgetTags(fileName: string): void {
 }
 
 export async function validateMediaBytes(name: string, bytes: Uint8Array): Promise<void> {
+  if (name.length > LONGEST_FILE_NAME) throw new Error(NAME_TOO_LONG)
   if (!isMediaFileName(name)) throw new Error('Supported images: JPG, PNG, WebP, GIF and SVG.')
   if (bytes.length < 1 || bytes.length > MAX_MEDIA_FILE_BYTES) {
     throw new Error('Images must be between 1 byte and 25 MB.')
   }
-  const image = await openImage(bytes, { failOn: 'warning' })
-  const { format, width, height } = await image.metadata()
+  if (/\.svg$/i.test(name)) requireUtf8(bytes)
+  const { format, width, height } = await readImageHeader(bytes, { failOn: 'warning' })
   if (format !== FORMAT_BY_EXTENSION[extname(name).toLowerCase()] || !width || !height) {
     throw new Error('The image content does not match its file extension.')
   }
@@ -139,6 +147,7 @@ export function describeWriteError(error: unknown, destination: string): string 
 }
 
 const WRITE_ERRORS: Record<string, string> = {
+  ENAMETOOLONG: NAME_TOO_LONG,
   ENOSPC: 'No space left on the disk holding the media folder.',
   EROFS: 'The media folder is on a read-only volume.',
   EEXIST: 'A file with that name already exists.',

@@ -10,6 +10,8 @@ export const FORMAT_BY_EXTENSION: Record<string, string> = {
   '.svg': 'svg',
 }
 
+export const LONGEST_FILE_NAME = 255
+
 /** With or without its dot. */
 export function mimeTypeForExtension(extension: string): string {
   const format = FORMAT_BY_EXTENSION[`.${extension.replace('.', '').toLowerCase()}`]
@@ -22,7 +24,7 @@ export function isMediaFileName(name: unknown): name is string {
   return (
     typeof name === 'string' &&
     name.length >= 1 &&
-    name.length <= 255 &&
+    name.length <= LONGEST_FILE_NAME &&
     // eslint-disable-next-line no-control-regex
     !/^\.|[/\\:\u0000-\u001f]/.test(name) &&
     Object.hasOwn(FORMAT_BY_EXTENSION, extname(name).toLowerCase())

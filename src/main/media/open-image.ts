@@ -1,22 +1,36 @@
-import sharp, { type Sharp, type SharpOptions } from 'sharp'
-import { readRootTag, readSvgViewBox, sizeSvg, withSvgViewBox } from '#shared/svg-text.ts'
+import sharp, { type Metadata, type ResizeOptions, type Sharp, type SharpOptions } from 'sharp'
+import { sizedDrawing } from './draw-svg.ts'
+import { openDrawing } from './drawings.ts'
 import { isSvgBytes, MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
 
-/** Longer side of an opened drawing, in pixels. What is resized is drawn in its new size at once. */
-const DRAWING_SIDE = 4096
-
-/** Opens a picture or a drawing of any size. */
-export async function openImage(bytes: Uint8Array, options: SharpOptions = {}): Promise<Sharp> {
+/** What a picture or a drawing says about itself. A drawing can have any size, so its own doesn't count. */
+export async function readImageHeader(bytes: Uint8Array, options: SharpOptions = {}): Promise<Metadata> {
   const all = { ...parserOptions(bytes), limitInputPixels: MAX_INPUT_PIXELS, ...options }
-  // A drawing's own size doesn't count: it gets another one.
-  const isDrawing =
-    isSvgBytes(bytes) || (await sharp(bytes, { ...all, limitInputPixels: false }).metadata()).format === 'svg'
-  return sharp(isDrawing ? sizedDrawing(bytes) : bytes, all)
+  if (!(await isDrawing(bytes))) return sharp(bytes, all).metadata()
+  return sharp(Buffer.from(sizedDrawing(Buffer.from(bytes).toString('utf8'))), all).metadata()
 }
 
-/** The image library can't open a drawing of less than a pixel, and enlarges millimetres and points far too much. */
-function sizedDrawing(bytes: Uint8Array): Uint8Array {
-  const svg = withSvgViewBox(Buffer.from(bytes).toString('utf8'))
-  const isFramed = readSvgViewBox(readRootTag(svg) ?? '') !== null
-  return isFramed ? Buffer.from(sizeSvg(svg, DRAWING_SIDE)) : bytes
+/** Opens a picture upright, or a drawing, in a new size. */
+export async function openFitted(
+  bytes: Uint8Array,
+  size: ResizeOptions,
+  options: SharpOptions = {},
+): Promise<Sharp> {
+  if (await isDrawing(bytes)) return openDrawing({ svg: bytes, size })
+  return sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS, ...options })
+    .autoOrient()
+    .resize(size)
+}
+
+async function isDrawing(bytes: Uint8Array): Promise<boolean> {
+  return isSvgBytes(bytes) || (await sharp(bytes, { limitInputPixels: false }).metadata()).format === 'svg'
+}
+
+/** A camera stores its pixels as it was held, with a note that only some programs read. */
+export async function isStoredUpright(bytes: Uint8Array): Promise<boolean> {
+  const header = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+    .metadata()
+    // Nobody could turn what can't be read.
+    .catch(() => null)
+  return (header?.orientation ?? 1) === 1
 }

@@ -45,9 +45,10 @@ export async function normalizeEmbeddedRasterLogoSvg(svg: string): Promise<strin
     const href = readOnlyImage(svg)
     if (!href) return svg
     const raster = Buffer.from(href.slice(href.indexOf(',') + 1), 'base64')
-    const size = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
-    const mark = await findMark(href, raster)
-    return mark ? maskedShape(mark, size) : svg
+    const { format, autoOrient } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    // A drawing inside a drawing would be drawn here, however long that takes.
+    const mark = format === 'svg' ? null : await findMark(href, raster)
+    return mark ? maskedShape(mark, autoOrient) : svg
   } catch {
     return svg
   }
@@ -118,6 +119,7 @@ function maskedShape(mark: string, size: Size): string {
  */
 export async function deriveRasterLogoAlpha(raster: Buffer, paperLevel?: number): Promise<Buffer | null> {
   const { data: gray, info } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
+    .autoOrient()
     .flatten({ background: WHITE })
     .toColourspace('b-w')
     .raw()

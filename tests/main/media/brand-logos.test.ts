@@ -10,6 +10,7 @@ import {
   saveLogoVariantFile,
   saveUserLogoUpload,
 } from '#main/media/brand-logos.ts'
+import { flattenLogoInTime } from '#main/media/drawings.ts'
 import { measureLogoGround, tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { readSvgAspect, readSvgViewBox, sizeSvg } from '#shared/svg-text.ts'
@@ -129,6 +130,52 @@ test("the user's own logo is kept byte by byte, also a large one", async () => {
   const tiff = await photo.resize(9).tiff().toBuffer()
   const error = 'The logo image has no usable dimensions.'
   assert.deepEqual(await saveLogoVariantFile('logo.tif', tiff), { ok: false, error })
+})
+
+test("a user's logo reaches models as it looks, in every format and from every camera", async () => {
+  const sheet = sharp(Buffer.from(svg('<path fill="#d00" d="M0 0h60v60h-60z"/>'))).flatten({
+    background: '#fff',
+  })
+  const photograph = await sharp(await sheet.toBuffer())
+    .rotate(-90)
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  const uploads = {
+    'logo.webp': await sheet.webp().toBuffer(),
+    'logo.gif': await sheet.gif().toBuffer(),
+    'photograph.jpg': photograph,
+  }
+  for (const [name, bytes] of Object.entries(uploads)) {
+    const saved = await saveUserLogoUpload(name, bytes)
+    assert.ok(saved.ok, name)
+    const { data, info } = await sharp(read(saved.fileName)).raw().toBuffer({ resolveWithObject: true })
+    const isRed = (x: number, y: number) => data[(y * info.width + x) * 3 + 1]! < 100
+    assert.deepEqual([info.width, info.height], [1536, 768], name)
+    assert.deepEqual([isRed(200, 200), isRed(1300, 200), isRed(200, 700)], [true, false, false], name)
+  }
+})
+
+test('a logo that would take minutes stays as it is', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const lines = Array.from(
+    { length: 2_000 },
+    (_, at) => `M${(at * 7919) % 1000} 0L${(at * 104_729) % 1000} 1000l1 0z`,
+  )
+  const tangled = svg(`<path d="${lines.join('')}"/><path fill="#ffffff" d="M0 0h9v9z"/>`)
+  const flattened = flattenLogoInTime(tangled)
+  await new Promise((resolve) => {
+    setImmediate(resolve)
+  })
+  t.mock.timers.tick(10_000)
+  assert.equal(await flattened, tangled)
+})
+
+test('an SVG that is stored as UTF-16 says so', async () => {
+  const bytes = Buffer.from(`\uFEFF${ring}`, 'utf16le')
+  const error = 'This SVG file is stored as UTF-16. Save it as UTF-8 and try again.'
+  assert.deepEqual(await saveUserLogoUpload('logo.svg', bytes), { ok: false, error })
+  assert.deepEqual(await saveBrandLogoUpload('logo.svg', bytes), { ok: false, error })
 })
 
 test('variants are drawings only, flattened drawings pictures only', async () => {

@@ -91,7 +91,7 @@ test('a source outside the library leaves no record, a missing one fails its rec
   await assert.rejects(done)
   const record = getGeneratedImage(jobId)
   assert.equal(record?.status, 'failed')
-  assert.match(record?.error ?? '', /gone\.png/)
+  assert.equal(record?.error, 'Source image not found.')
 })
 
 test('a request from outside keeps what has the right type', () => {

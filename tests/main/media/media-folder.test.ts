@@ -53,6 +53,7 @@ test('a file lands inside the folder under a safe name, or not at all', async ()
     ['larger.png', tooLarge, { error: 'Images must be between 1 byte and 25 MB.' }],
     ['empty.png', Buffer.alloc(0), { error: 'Images must be between 1 byte and 25 MB.' }],
     ['photo.jpg', png, { error: 'The image content does not match its file extension.' }],
+    [`${'a'.repeat(300)}.png`, png, { error: 'The file name is too long.' }],
     ['...', png, { error: 'Supported images: JPG, PNG, WebP, GIF and SVG.' }],
     ['notes.txt', png, { error: 'Supported images: JPG, PNG, WebP, GIF and SVG.' }],
   ]

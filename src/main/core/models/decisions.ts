@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import sharp from 'sharp'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
-import { openImage } from '#main/media/open-image.ts'
+import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
 import {
   type DecisionAnswers,
   type DecisionQuestions,
@@ -123,7 +124,8 @@ export async function tobrinImageAsset(fileName: string): Promise<DecisionImageA
   try {
     const file = await readMediaFileBytes(fileName)
     if (!file.ok) return null
-    const image = await openImage((await opaqueModelReference(file.data, MAX_SIDE)) ?? file.data)
+    const picture = (await opaqueModelReference(file.data, MAX_SIDE)) ?? file.data
+    const image = sharp(picture, { limitInputPixels: MAX_INPUT_PIXELS })
     const { autoOrient } = await image.metadata()
     const size = sizeForDecision(autoOrient)
     if (!size) return null

@@ -1,5 +1,6 @@
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { readMediaImageForModel } from '#main/media/image-transforms.ts'
+import { isStoredUpright } from '#main/media/open-image.ts'
 import {
   MODEL_IMAGE_MAX_DIMENSION,
   MODEL_IMAGE_PASSTHROUGH_BYTES,
@@ -111,8 +112,8 @@ async function readAttachment(attachment: ChatAttachment): Promise<{ data: Uint8
 async function readWholeImage(fileName: string): Promise<{ data: Uint8Array; mimeType: string }> {
   const file = await readMediaFileBytes(fileName)
   if (!file.ok) throw new Error(`Failed to read attachment "${fileName}": ${file.error}`)
-  const tooLarge = file.data.length > MODEL_IMAGE_PASSTHROUGH_BYTES && !/\.svg$/i.test(fileName)
-  return tooLarge ? readMediaImageForModel(fileName, MODEL_IMAGE_MAX_DIMENSION) : file
+  const fits = file.data.length <= MODEL_IMAGE_PASSTHROUGH_BYTES && (await isStoredUpright(file.data))
+  return fits || /\.svg$/i.test(fileName) ? file : readMediaImageForModel(fileName, MODEL_IMAGE_MAX_DIMENSION)
 }
 
 function readCompletion(raw: unknown, asJson: boolean): ChatCompletionResult {

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import sharp, { type Sharp } from 'sharp'
-import { openImage } from '#main/media/open-image.ts'
+import sharp, { type ResizeOptions, type Sharp } from 'sharp'
+import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { isStoredUpright, openFitted, readImageHeader } from '#main/media/open-image.ts'
 import {
   MODEL_IMAGE_MAX_DIMENSION,
   MODEL_IMAGE_PASSTHROUGH_BYTES,
@@ -34,26 +35,25 @@ export async function encodeReference(path: string): Promise<{ data: Buffer; mim
   const bytes = await readFile(path)
   const opaque = await opaqueModelReference(bytes, MODEL_IMAGE_MAX_DIMENSION)
   if (opaque) return { data: opaque, mimeType: 'image/jpeg' }
-  if (bytes.length <= MODEL_IMAGE_PASSTHROUGH_BYTES) {
+  // Models see the pixels as they are stored.
+  if (bytes.length <= MODEL_IMAGE_PASSTHROUGH_BYTES && (await isStoredUpright(bytes))) {
     const extension = extname(path).slice(1).toLowerCase() || 'png'
     return { data: bytes, mimeType: `image/${extension === 'jpg' ? 'jpeg' : extension}` }
   }
-  const fitted = fitInside((await openImage(bytes)).autoOrient(), MODEL_IMAGE_MAX_DIMENSION)
+  const fitted = await openFitted(bytes, boxOf(MODEL_IMAGE_MAX_DIMENSION))
   return { data: await toModelJpeg(fitted), mimeType: 'image/jpeg' }
 }
 
 /** Models read transparency badly: such images and drawings get a ground. Null for an image that needs none. */
 export async function opaqueModelReference(bytes: Uint8Array, maxDimension: number): Promise<Buffer | null> {
-  const metadata = await openImage(bytes)
-    .then((image) => image.metadata())
-    // What can't be read goes on unchanged; the model may know the format.
-    .catch(() => null)
+  // What can't be read goes on unchanged; the model may know the format.
+  const metadata = await readImageHeader(bytes).catch(() => null)
   if (!metadata) return null
   if (metadata.format === 'svg') {
     return renderOnBestGround(bytes, Math.min(maxDimension, SVG_RASTER_MAX), true)
   }
   if (!metadata.hasAlpha) return null
-  const { channels } = await (await openImage(bytes)).stats()
+  const { channels } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).stats()
   const lowestAlpha = (channels.at(-1)?.min ?? 0) / (metadata.depth === 'ushort' ? 257 : 1)
   return lowestAlpha >= OPAQUE_ALPHA ? null : renderOnBestGround(bytes, maxDimension, false)
 }
@@ -64,8 +64,8 @@ export async function renderOnBestGround(
   maxDimension: number,
   enlarge: boolean,
 ): Promise<Buffer> {
-  const image = await openImage(bytes)
-  const { data, info } = await fitInside(image.autoOrient(), maxDimension, enlarge)
+  const image = await openFitted(bytes, boxOf(maxDimension, enlarge))
+  const { data, info } = await image
     .toColourspace('srgb')
     .ensureAlpha()
     .raw()
@@ -90,8 +90,8 @@ export function renderLogoReferenceJpg(svg: string): Promise<Buffer> {
   return renderOnBestGround(Buffer.from(svg), SVG_RASTER_MAX, true)
 }
 
-function fitInside(image: Sharp, edge: number, enlarge = false): Sharp {
-  return image.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: !enlarge })
+function boxOf(edge: number, enlarge = false): ResizeOptions {
+  return { width: edge, height: edge, fit: 'inside', withoutEnlargement: !enlarge }
 }
 
 function toModelJpeg(image: Sharp): Promise<Buffer> {

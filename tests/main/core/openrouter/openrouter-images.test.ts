@@ -105,6 +105,13 @@ test('references reach the model upright, opaque and not too large', async () =>
 
   const opaque = await file('opaque.png', blank(30, 20, '#ff0000').png())
   assert.deepEqual(await corner(opaque), { mimeType: 'image/png', width: 30, height: 20, light: true })
+  const turned = sharp(await blank(30, 20, '#ff0000').jpeg().toBuffer()).withMetadata({ orientation: 6 })
+  assert.deepEqual(await corner(await file('portrait.jpg', turned)), {
+    mimeType: 'image/jpeg',
+    width: 20,
+    height: 30,
+    light: true,
+  })
   const jpeg = { mimeType: 'image/jpeg', width: 1536, height: 768 }
   assert.deepEqual(await corner(await file('black.svg', mark('#000'))), { ...jpeg, light: true })
   assert.deepEqual(await corner(await file('white.svg', mark('#fff'))), { ...jpeg, light: false })
