@@ -21,6 +21,7 @@ import { briefColumns } from './brand-input.ts'
 import { insertBrandPatterns } from './brand-patterns.ts'
 import { getBrand } from './brand-store.ts'
 import { logoVariantColumns } from './brand-writers.ts'
+import { cutToStudioLimits } from './snapshot-limits.ts'
 import {
   readSnapshotAssessment,
   readSnapshotImages,
@@ -58,7 +59,8 @@ export function insertBrandFromSnapshot(
   snapshot: unknown,
   { nameSuffix = '' }: { nameSuffix?: string } = {},
 ): Brand {
-  const given = isRecord(snapshot) ? snapshot : {}
+  const cut = cutToStudioLimits(snapshot)
+  const given = isRecord(cut) ? cut : {}
   const name = trimmedText(given['name'])
   if (!name) throw new Error('Brand pack has no brand name.')
   const id = randomUUID()

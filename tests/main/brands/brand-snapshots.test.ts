@@ -118,3 +118,18 @@ test('long lists made to keep the studio busy for hours are read in a moment', (
   assert.deepEqual([brand.colors?.length, brand.patterns[0]?.recipe.colors.length], [60_000, 4])
   assert.ok(seconds < 6, `${seconds} s`)
 })
+
+test('names and texts from another computer are no longer than those of this one', () => {
+  const endless = 'Salt and bread. '.repeat(200_000)
+  const brand = insertBrandFromSnapshot({
+    name: endless,
+    companyDescription: endless,
+    logoIdea: endless,
+    colors: [{ hex: '#102040', name: endless, role: 'dominant' }],
+    archetypeScores: [{ key: 'sage', name: endless }],
+    moodImages: [{ ...moodImage('a'), title: endless, prompt: endless }],
+  })
+  assert.ok(brand.name.length <= 80, brand.name)
+  assert.ok(brand.companyDescription.length > 5_000 && brand.companyDescription.length <= 7_000)
+  assert.ok(JSON.stringify(brand).length < 100_000)
+})
