@@ -9,8 +9,8 @@ import type { DrawingOrder } from './draw-svg.ts'
 export type DrawingTask = { draw: DrawingOrder } | { flatten: string }
 export type DrawingAnswer = { result: Pixels | string } | { error: string }
 
-/** Much more than an honest drawing takes. */
-const DRAWING_LIMIT_MS = 10_000
+/** Much more than an honest drawing takes, also on a busy computer. */
+const DRAWING_LIMIT_MS = 30_000
 /** Brands bring several logos one after the other. */
 const IDLE_MS = 120_000
 const TOO_LONG = 'This drawing takes too long to draw.'

@@ -167,7 +167,7 @@ test('a logo that would take minutes stays as it is', async (t) => {
   await new Promise((resolve) => {
     setImmediate(resolve)
   })
-  t.mock.timers.tick(10_000)
+  t.mock.timers.tick(30_000)
   assert.equal(await flattened, tangled)
 })
 
