@@ -187,7 +187,7 @@ test('the file is named by what the image is, whatever its host says', async () 
 })
 
 test('a transparent background that this computer cannot make is refused before anything is paid', async () => {
-  process.env['LUNET_LOCAL_MODELS'] = ''
+  process.env['LUNET_LOCAL_MODELS'] = '{}'
   rmSync(join(userData, 'models'), { recursive: true, force: true })
   await assert.rejects(generate({ transparentBgColor: 'auto' }), /not configured in this build/)
   assert.equal(openRouter.requests.length, 0)
