@@ -5,12 +5,14 @@ import { completeGeneratedImageRow, type FeatureCompletion } from '#main/generat
 import { chooseKeyColor } from '#main/generation/key-color-choice.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
+import { checkRemovalPossible } from '#main/media/worker-client.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import {
   type KeyColorName,
   NATIVE_TRANSPARENT_DIRECTIVE,
   transparentBackgroundDirective,
 } from '#shared/generation/key-colors.ts'
+import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { parameterValues, referenceLimit } from '#shared/maker/admin-models.ts'
 import { socialBleedAspect, socialFormat } from '#shared/social/social-formats.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
@@ -147,6 +149,8 @@ async function planCutOut(
   if (model?.supportsTransparency) {
     return { directive: NATIVE_TRANSPARENT_DIRECTIVE, isNative: true, keyColor: null, outputFormat: 'png' }
   }
+  // Nobody pays for a picture that can't be finished.
+  await checkRemovalPossible(CUTOUT_QUALITY)
   const { color } = await chooseKeyColor({
     prompt: [scene, ...(look?.colorHints ?? [])].join('\n\n'),
     source: 'brand',
