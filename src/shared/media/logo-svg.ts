@@ -39,11 +39,16 @@ export interface RecolorOptions {
   knockoutWhite?: boolean
 }
 
-/** Brings every colour to pure black or pure white and removes the white sheet behind the drawing. */
-export function normalizeLogoSvg(svg: string): string {
+/**
+ * Brings every colour to pure black or pure white and removes the white sheet behind the drawing. A colour of at least
+ * the brightness `whiteFrom`, out of 255, becomes white.
+ */
+export function normalizeLogoSvg(svg: string, whiteFrom = 128): string {
   if (svg.length > MAX_LOGO_SVG_LENGTH) return svg
+  const snap = (value: string) => snapValue(value, whiteFrom)
   const twoTone = rewriteStyles(
-    rewriteAttributes(svg, PAINT_PROPERTIES, (value) => snapValue(value) ?? value.trim()),
+    rewriteAttributes(svg, PAINT_PROPERTIES, (value) => snap(value) ?? value.trim()),
+    snap,
   )
   return rewriteRootTag(outsideDefinitions(twoTone, stripFullCanvasWhiteRects), (tag) =>
     removeAttributes(tag, 'preserveAspectRatio'),
@@ -52,24 +57,24 @@ export function normalizeLogoSvg(svg: string): string {
 
 const STYLE_PAINT = new RegExp(String.raw`(^|;)(\s*)(${PAINT_PROPERTIES.join('|')})\s*:([^;]*)`, 'gi')
 
-function rewriteStyles(svg: string): string {
+function rewriteStyles(svg: string, snap: (value: string) => string | null): string {
   return rewriteAttributes(svg, ['style'], (style) =>
     style.replaceAll(STYLE_PAINT, (declaration, ...groups: string[]) => {
       const [before, space, property, value = ''] = groups
-      const snapped = snapValue(value)
+      const snapped = snap(value)
       return snapped ? `${before}${space}${property}:${snapped}` : declaration
     }),
   )
 }
 
 /** Null for what has no colour of its own to snap: no paint, references, unknown words. */
-function snapValue(value: string): string | null {
+function snapValue(value: string, whiteFrom: number): string | null {
   const color = value.trim().toLowerCase()
   if (isTransparent(color)) return null
   const rgb = parseHex(color) ?? parseRgb(color) ?? namedColor(color)
   if (!rgb) return null
   const [red, green, blue] = rgb
-  return 0.299 * red + 0.587 * green + 0.114 * blue < 128 ? BLACK : WHITE
+  return 0.299 * red + 0.587 * green + 0.114 * blue < whiteFrom ? BLACK : WHITE
 }
 
 type Rgb = readonly [number, number, number]

@@ -2,7 +2,8 @@ import { buildLogoMark } from '#interface/brands/logo-mark/build-logo-mark.ts'
 import { type Line, linesOf, readOutline, withGeometry } from '#interface/brands/logo-mark/geometry.ts'
 import { logoLockups } from '#interface/brands/logo-mark/logo-lockups.ts'
 import type { Box, VectorLogoMark } from '#interface/brands/logo-mark/logo-mark.ts'
-import { escapeXmlAttribute, readAttrFromOpenTag } from '#shared/svg-text.ts'
+import { BLACK, normalizeLogoSvg, WHITE } from '#shared/media/logo-svg.ts'
+import { escapeXmlAttribute, readAttrFromOpenTag, rewriteSvgBlocks } from '#shared/svg-text.ts'
 
 /** Against the area of the logo's box: what is smaller is a speck. */
 const MIN_AREA = 0.000_001
@@ -20,13 +21,27 @@ export interface LogoPieces {
   pieces: LogoPiece[]
 }
 
+/** What is at least this bright is paper that shows through the logo. */
+const PAPER_FROM = 245
+const GRADIENTS = /<(linearGradient|radialGradient)\b[^<>]*>/gi
+
 /** Null for a logo that has no plain outlines. */
 export async function splitLogoPieces(svg: string): Promise<LogoPieces | null> {
-  const mark = await buildLogoMark({ svg })
-  if (mark?.kind !== 'vector') return null
+  // The colours don't matter here: they are about to be chosen anew.
+  const plain = rewriteSvgBlocks(svg, GRADIENTS, () => '').replaceAll(/url\(#[^()]*\)/g, BLACK)
+  const mark =
+    (await traceInk(normalizeLogoSvg(plain, PAPER_FROM))) ??
+    // A logo for dark grounds, which may bring its ground along.
+    (await traceInk(normalizeLogoSvg(plain, 0).replaceAll(WHITE, BLACK)))
+  if (!mark) return null
   const { symbol, wordmark } = (await logoLockups(mark)) ?? {}
   const isSplit = symbol?.kind === 'vector' && wordmark?.kind === 'vector'
   return logoPieces(mark, isSplit ? { symbol: symbol.box, wordmark: wordmark.box } : null)
+}
+
+async function traceInk(svg: string): Promise<VectorLogoMark | null> {
+  const mark = await buildLogoMark({ svg })
+  return mark?.kind === 'vector' ? mark : null
 }
 
 interface Shape {
