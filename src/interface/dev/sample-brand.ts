@@ -29,6 +29,7 @@ const PATTERNS = [
     organic: 0.6,
   }),
   pattern('waves-2', 'Tide, stronger', 'waves', { background: '#1c4b3c', colors: ['#f2c14e'], weight: 0.5 }),
+  pattern('storm', 'Storm', null, { organic: 1.4, size: 24, gap: 0.2, colors: ['#1c4b3c', '#f2c14e'] }),
   pattern('dots', 'Pebbles', null, { motif: 'dots', sides: 9, organic: 1.2, size: 50, colors: ['#e2725b'] }),
 ]
 
