@@ -1,4 +1,4 @@
-import type { AdminModel } from '../maker/admin-models.ts'
+import { type AdminModel, referenceLimit } from '../maker/admin-models.ts'
 import { isFiniteNumber, isRecord, textStart, trimmedText } from '../records.ts'
 import { SHADER_EFFECTS } from './shader-effects.ts'
 
@@ -237,13 +237,10 @@ export function photoEditImageCount(regions: readonly PhotoEditRegion[]): number
 }
 
 export function photoEditModelAllowed(
-  model: Pick<AdminModel, 'isEnabled' | 'supportedParameters'>,
+  { isEnabled, supportedParameters }: Pick<AdminModel, 'isEnabled' | 'supportedParameters'>,
   imageCount = 2,
 ): boolean {
-  const references = model.supportedParameters?.['input_references']
-  if (!model.isEnabled || !isRecord(references)) return false
-  const { max } = references
-  return !isFiniteNumber(max) || max >= imageCount
+  return isEnabled && referenceLimit(supportedParameters) >= imageCount
 }
 
 /** Error texts that the page reads as codes: it shows sentences of its own with the numbers in them. */
