@@ -38,11 +38,13 @@ export function drawBrandPicture(
   if (!ground || !answer || !accent) return null
   const byLight = listed.toSorted((a, b) => perceivedLuminance(a) - perceivedLuminance(b))
   const unit = Math.min(size.width, size.height) / 100
+  // Now and then the second colour leads, so that a board has a rhythm.
+  const surfaces = chance.number() < 0.3 ? [answer, ground] : [ground, answer]
   const frame: Frame = {
     width: size.width / unit,
     height: size.height / unit,
-    ground,
-    answer,
+    ground: surfaces[0] ?? ground,
+    answer: surfaces[1] ?? answer,
     accent,
     dark: byLight[0] ?? answer,
     paper: blendHex('#ffffff', 0.6, byLight.at(-1) ?? ground),
@@ -59,13 +61,14 @@ export function drawBrandPicture(
     product && framed(product, place),
     logo && signed(logo, pattern ? smaller(surface) : place, frame),
   ]
-  const near = `${drawing}${shown.filter(Boolean).join('')}`
-  return `<g transform="scale(${unit})">${closer(near, place, chance)}${shadow(frame, chance)}</g>`
+  const whole = { x: 0, y: 0, width: frame.width, height: frame.height }
+  const near = closer(`${drawing}${shown.filter(Boolean).join('')}`, logo ? place : whole, chance)
+  return `<g transform="scale(${unit})">${near}${shadow(frame, chance)}</g>`
 }
 
 /** No two pictures of a scene are taken from the same distance. */
 function closer(drawing: string, { x, y, width, height }: Place, chance: Seeded): string {
-  const [middle, centre, zoom] = [x + width / 2, y + height / 2, chance.between(1, 1.35)]
+  const [middle, centre, zoom] = [x + width / 2, y + height / 2, chance.between(1, 1.2)]
   return `<g transform="translate(${middle} ${centre}) scale(${zoom}) translate(${-middle} ${-centre})">${drawing}</g>`
 }
 

@@ -129,12 +129,13 @@ function refine(brand: KnownBrand, user: string, instruction: string, language: 
     mood && { en: `the brand now lives in ${mood.light.en}`, pl: `marka żyje teraz w ${mood.light.pl}` },
     wantsLogo && { en: 'the logo is drawn anew', pl: 'logo powstaje na nowo' },
   ].flatMap((each) => (each ? [each[language]] : []))
+  const list = new Intl.ListFormat(language)
   return {
     action: 'refine',
     reply:
       language === 'pl'
-        ? `Gotowe: ${told.join(', ')}. Pomysł na markę zostaje.`
-        : `Done: ${told.join(', ')}. The idea behind the brand stays.`,
+        ? `Gotowe: ${list.format(told)}. Pomysł na markę zostaje.`
+        : `Done: ${list.format(told)}. The idea behind the brand stays.`,
     changes: {
       creativePlatform: mood
         ? {
