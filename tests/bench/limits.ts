@@ -32,7 +32,6 @@ export async function ratioOfTimes(
     await prepare()
     times[1].push(await timed(yardstick))
   }
-  console.log(times.map((t) => t.map(Math.round).join(' ')).join('\n'))
   return Math.min(...times[0]) / Math.min(...times[1])
 }
 

@@ -38,8 +38,17 @@ async function facesLoaded(stage: HTMLElement): Promise<void> {
   )
 }
 
+/** They are decoded with the frame that shows them (`decoding="sync"`): to do it here as well would take as long again. */
 async function picturesLoaded(stage: HTMLElement): Promise<void> {
-  await Promise.all([...stage.querySelectorAll('img')].map((image) => image.decode().catch(() => {})))
+  await Promise.all([...stage.querySelectorAll('img')].map(pictureLoaded))
+}
+
+function pictureLoaded(image: HTMLImageElement): Promise<void> {
+  return new Promise((resolve) => {
+    if (image.complete) return resolve()
+    image.addEventListener('load', () => resolve())
+    image.addEventListener('error', () => resolve())
+  })
 }
 
 function within(limitMs: number, work: Promise<unknown>): Promise<unknown> {

@@ -1,0 +1,47 @@
+import { closeDesktop, startDesktop } from '#desktop/browsers.ts'
+import { serveScheme } from '#desktop/page-server.ts'
+import { allWindows, type DesktopWindow } from '#desktop/windows.ts'
+import { runMigrations } from '#main/core/database/database-launch.ts'
+import { migrateStores } from '#main/shell/migrations.ts'
+import { rendererSecurity } from '#main/shell/renderer-security.ts'
+import { serveInterface, serveMedia } from '#main/shell/url-schemes.ts'
+import { setupSocialRaster } from '#main/social/social-raster.ts'
+import { startFontService } from '#stand-ins/fonts.ts'
+import { openTestStudio } from '../../support/studio.ts'
+
+/**
+ * What draws posts as pictures, inside this process: the built interface, the media folder and a font service, but no
+ * window that anybody sees. Run `scripts/build.ts` before.
+ */
+export async function startPostRenderer(): Promise<{ close: () => Promise<void> }> {
+  const studio = openTestStudio()
+  const fonts = await startFontService()
+  Object.assign(process.env, fonts.environment)
+  runMigrations(migrateStores)
+  serveScheme('app', (url) => serveInterface(url, 'build/interface'))
+  serveScheme('app-media', serveMedia)
+  const { ready } = await startDesktop({
+    identity: {
+      name: 'Posts',
+      icon: '<svg xmlns="http://www.w3.org/2000/svg"/>',
+      titleBarColor: '#000000',
+      backgroundColor: '#ffffff',
+    },
+  })
+  await ready
+  setupSocialRaster(rendererSecurity().protectWindow)
+  return {
+    close: async () => {
+      await closeDesktop()
+      await fonts.close()
+      studio.close()
+    },
+  }
+}
+
+/** The page that draws, from the first picture on. */
+export function renderPage(): DesktopWindow {
+  const [page] = allWindows()
+  if (!page) throw new Error('No post was drawn yet.')
+  return page
+}
