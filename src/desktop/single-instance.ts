@@ -67,7 +67,10 @@ function isRunning(pid: number): boolean {
 
 /** An empty database is the one kind of file that every system locks for us, and frees with the process. */
 function takeLock(): boolean {
-  const file = new DatabaseSync(join(userDataPath(), 'running.lock'), { timeout: LOCK_PATIENCE_MS })
+  const path = join(userDataPath(), 'running.lock')
+  // Whoever may read it can lock it.
+  writeFileSync(path, '', { flag: 'a', mode: 0o600 })
+  const file = new DatabaseSync(path, { timeout: LOCK_PATIENCE_MS })
   try {
     file.exec('BEGIN EXCLUSIVE')
     // Forgotten, it would be collected, and the lock with it.

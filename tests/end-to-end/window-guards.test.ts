@@ -131,6 +131,22 @@ test('neither the page nor an inner frame can reach other computers directly', a
   assert.deepEqual(constructors, [false, false])
 })
 
+test('the page keeps the keys of editing on every keyboard, and those that steer a browser do nothing', async () => {
+  const held = await studio.page.evaluate(() =>
+    [
+      { key: 'c', code: 'KeyC' },
+      { key: 'с', code: 'KeyC' },
+      { key: 'C', code: 'KeyC', shiftKey: true },
+      { key: 'т', code: 'KeyN' },
+      { key: 't', code: 'KeyT' },
+    ].map((press) => {
+      const event = new KeyboardEvent('keydown', { ...press, ctrlKey: true, bubbles: true, cancelable: true })
+      return !document.body.dispatchEvent(event)
+    }),
+  )
+  assert.deepEqual(held, [false, false, true, true, true])
+})
+
 test('the developer tools close as soon as they open', async () => {
   const browser = await studio.page.context().browser()!.newBrowserCDPSession()
   const { targetInfos } = await browser.send('Target.getTargets')

@@ -19,7 +19,7 @@ export function keepBrowserShortcutsOut(transport: BridgeTransport, development:
   window.addEventListener(
     'keydown',
     (event) => {
-      const key = event.key.toLowerCase()
+      const key = shortcutKey(event)
       const command = mac ? event.metaKey : event.ctrlKey
       if (command && key === 'q') transport.send('window:quit', [])
       if (development && isDevelopmentKey(event, key, command)) return
@@ -27,6 +27,12 @@ export function keepBrowserShortcutsOut(transport: BridgeTransport, development:
     },
     { capture: true },
   )
+}
+
+/** On a Cyrillic or Greek keyboard, Ctrl+C is still the key where C lies. */
+function shortcutKey({ key, code, altKey }: KeyboardEvent): string {
+  const isForeignLetter = !altKey && /^[^\0-\x7F]$/.test(key) && code.startsWith('Key')
+  return (isForeignLetter ? code.slice('Key'.length) : key).toLowerCase()
 }
 
 /** Loading anew and the developer tools. */
