@@ -12,6 +12,7 @@ import {
   MAX_MEDIA_FILE_BYTES,
   requireUtf8,
 } from './encode-for-library.ts'
+import { requireMediaDrive } from './media-drive.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, LONGEST_FILE_NAME, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
 import { readImageHeader } from './open-image.ts'
@@ -64,6 +65,7 @@ export async function writeGeneratedMediaFile(
   const destination = join(getMediaDirectory(), fileName)
   try {
     await validateMediaBytes(fileName, bytes)
+    await requireMediaDrive(dirname(destination))
     await mkdir(dirname(destination), { recursive: true })
     if (overwrite) await writeFileAtomic(destination, bytes, { hidden: true })
     else if (!twin || !(await linkFile(twin, destination))) await createFile(destination, bytes)

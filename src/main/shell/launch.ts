@@ -24,10 +24,13 @@ import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
+import { clearLeftovers } from '#main/generation/paid-pictures/leftovers.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { tagGeneratedMediaFile } from '#main/media/library-tagging.ts'
 import { setupSocialRaster } from '#main/social/social-raster.ts'
 import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
+import { noteMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
 import { createWindow } from './app-window.ts'
@@ -109,6 +112,8 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   launchState = 'ready'
   setupAppUpdate(rendererSecurity().handle)
   inBackground('[brand-logo:migrate]', repairBrandLogos)
+  inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
+  inBackground('[leftovers]', clearLeftovers)
   keepRunningAfterErrors()
 }
 

@@ -5,6 +5,7 @@ import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
 import { chooseFolder } from '#desktop/dialogs.ts'
 import { openPath } from '#desktop/shell.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
+import { rememberMediaDrive } from '#main/media/media-drive.ts'
 import {
   getDefaultMediaDirectory,
   getMediaDirectory,
@@ -49,6 +50,7 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
   // Something may have appeared while the folder was tried.
   if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
 
+  await rememberMediaDrive(chosen)
   setMediaDirectory(chosen)
   previousDirectory = current
   const defaultPath = getDefaultMediaDirectory()

@@ -208,6 +208,11 @@ test('a paid image that cannot be finished or stored is kept, and the error says
       },
       /ENOTDIR/,
     ],
+    [
+      {},
+      () => hostedImage(image.subarray(0, image.length / 2), 'image/png'),
+      /^The image arrived incomplete/,
+    ],
     [{}, () => hostedImage(Buffer.from('<html>'), 'image/../../x'), /unsupported image format/],
   ]
   for (const [request, answer, reason] of failures) {

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { hasRoomFor } from '#main/media/disk-room.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, isFolderWritable } from '#main/media/media-folder.ts'
 import {
   classifyOpenRouterError,
@@ -57,9 +59,25 @@ export async function runPaidCall(
   request: PaidCallRequest,
   execute: (apiKey: string) => Promise<unknown>,
 ): Promise<PaidCallResult> {
+  if (request.kind !== 'image') return runGuarded(request, execute)
+  expectedImages += 1
+  try {
+    return await runGuarded(request, execute, await checkImageDestination(expectedImages))
+  } finally {
+    expectedImages -= 1
+  }
+}
+
+/** Image calls under way. Each will want its room on the disk. */
+let expectedImages = 0
+
+async function runGuarded(
+  request: PaidCallRequest,
+  execute: (apiKey: string) => Promise<unknown>,
+  destination: SendCheck = { ok: true },
+): Promise<PaidCallResult> {
   const orderId = request.orderId ?? randomUUID()
-  const destination = request.kind === 'image' ? await checkImageDestination() : null
-  if (destination && !destination.ok) return denied(request, orderId, destination)
+  if (!destination.ok) return denied(request, orderId, destination)
   const gates = checkBeforeSend(sendConditions(request, getActiveOpenRouterKey()))
   if (!gates.ok) return denied(request, orderId, gates)
 
@@ -146,9 +164,21 @@ export function denied(request: PaidCallRequest, orderId: string, denial: SendDe
   return { ok: false, logRowId, orderId, error, errorCategory: category, denial }
 }
 
+async function probeMediaFolder(images: number): Promise<{ ok: true } | { ok: false; error: string }> {
+  const folder = getMediaDirectory()
+  try {
+    await requireMediaDrive(folder)
+    const probe = await isFolderWritable(folder)
+    if (!probe.ok || (await hasRoomFor(images, folder))) return probe
+    return { ok: false, error: 'not enough free space for another image' }
+  } catch (error) {
+    return { ok: false, error: thrownMessage(error) }
+  }
+}
+
 /** No image is bought that couldn't be stored. */
-export async function checkImageDestination(): Promise<SendCheck> {
-  const probe = await isFolderWritable(getMediaDirectory())
+export async function checkImageDestination(images = 1): Promise<SendCheck> {
+  const probe = await probeMediaFolder(images)
   if (probe.ok) return probe
   return deny(
     'media_folder_unwritable',

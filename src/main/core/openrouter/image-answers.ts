@@ -135,7 +135,7 @@ export async function downloadRemoteImage(
     } catch (error) {
       const pause = backoffMs[attempt]
       const inTime = pause !== undefined && Date.now() + pause < deadline
-      if (!inTime || !mayHelp(status) || !/^https?:/i.test(url)) throw error
+      if (!inTime || error instanceof RangeError || !mayHelp(status) || !/^https?:/i.test(url)) throw error
       await wait(pause)
     }
   }
@@ -151,10 +151,27 @@ export async function readDownloadedImage(response: Response): Promise<Downloade
     response.body?.cancel().catch(() => {})
     throw new Error(`Failed to download image: ${response.statusText}`)
   }
-  const buffer = Buffer.from(await response.arrayBuffer())
+  const buffer = await readLimited(response)
   if (buffer.length === 0) throw new Error('Failed to download image: empty body')
   const [type = ''] = (response.headers.get('content-type') ?? '').split(';')
   return { buffer, ext: extFromMime(type.trim()) }
+}
+
+/** The largest picture on offer, 4096 pixels square, stays below it even without any compression. */
+const MAX_DOWNLOAD_BYTES = 100_000_000
+
+async function readLimited({ body, headers }: Response): Promise<Buffer> {
+  const announced = Number(headers.get('content-length'))
+  const pieces: Uint8Array[] = []
+  let size = 0
+  for await (const piece of body ?? []) {
+    size += piece.length
+    if (Math.max(size, announced) > MAX_DOWNLOAD_BYTES) {
+      throw new RangeError('Failed to download image: it is larger than 100 MB.')
+    }
+    pieces.push(piece)
+  }
+  return Buffer.concat(pieces)
 }
 
 export function extFromMime(type: string): string {

@@ -5,10 +5,14 @@ import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
 
+export function unsavedImagesFolder(): string {
+  return join(userDataPath(), 'unsaved-images')
+}
+
 /** Saves a paid image that the library refused. Answers the reason, with the place where the image is now. */
 export async function keepUnsavedImage(image: Uint8Array, name: string, reason: string): Promise<string> {
   try {
-    const folder = join(userDataPath(), 'unsaved-images')
+    const folder = unsavedImagesFolder()
     const path = join(folder, sanitizeFileName(name))
     await mkdir(folder, { recursive: true })
     await writeFileAtomic(path, image)

@@ -63,7 +63,11 @@ test('a download is tried again where that can help', async () => {
     download({ body: '' }, { body: '' }, { body: '' }),
     /Failed to download image: empty body/,
   )
-  assert.equal(service.requests.length, 7)
+  await assert.rejects(
+    download({ headers: { 'content-length': '100000001' }, body: 'the start of it' }),
+    /larger than 100 MB/,
+  )
+  assert.equal(service.requests.length, 8)
   service.answerOnce('GET /a.jpg', { stall: true, body: 'half of it' })
   await assert.rejects(downloadImage(url, { backoffMs: [60], timeoutMs: 50 }), /timed out/)
 })

@@ -1,0 +1,44 @@
+import { readdir, realpath, stat } from 'node:fs/promises'
+import { dirname, sep } from 'node:path'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { isMediaFileName } from './media-names.ts'
+
+/** Where the drive with the chosen media folder is mounted. */
+const MOUNT_KEY = 'media_directory_mount'
+
+/** To be called while the folder is surely there. */
+export async function rememberMediaDrive(folder: string): Promise<void> {
+  setSetting(MOUNT_KEY, await mountPointOf(await realpath(folder)))
+}
+
+async function mountPointOf(path: string): Promise<string> {
+  const parent = dirname(path)
+  return parent === path || (await isMounted(path)) ? path : mountPointOf(parent)
+}
+
+async function isMounted(path: string): Promise<boolean> {
+  const [own, parents] = await Promise.all([stat(path), stat(dirname(path))])
+  return own.dev !== parents.dev
+}
+
+/**
+ * Fails while the drive with the media folder is gone. Its mount point can stay behind as an empty folder, which takes
+ * files that nobody sees again once the drive is back.
+ */
+export async function requireMediaDrive(folder: string): Promise<void> {
+  const mount = getSetting(MOUNT_KEY)
+  if (!mount || dirname(mount) === mount || !`${folder}${sep}`.startsWith(`${mount}${sep}`)) return
+  if (await isMounted(mount).catch(() => false)) return
+  // Somebody may have copied the folder to this disk, to stay.
+  if (!(await holdsPictures(folder))) throw new Error('The drive with the media folder is not connected.')
+}
+
+/** For folders that were chosen before their drives were remembered. */
+export async function noteMediaDrive(folder: string): Promise<void> {
+  if (!getSetting(MOUNT_KEY) && (await holdsPictures(folder))) await rememberMediaDrive(folder)
+}
+
+async function holdsPictures(folder: string): Promise<boolean> {
+  const names = await readdir(folder).catch(() => [])
+  return names.some(isMediaFileName)
+}
