@@ -3,10 +3,13 @@ import { getBrand } from '#main/brands/brand-store.ts'
 import { insertSocialCreation, listSocialCreations } from '#main/social/social-creations.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
 import { listCustomFormats, resolveSocialImportFormat } from '#main/social/social-formats.ts'
+import { textStart } from '#shared/records.ts'
 import { socialBrandImagePool, socialTemplatePool } from '#shared/social/social-pictures.ts'
 import {
+  FOLDER_NAME_MAX,
   isSocialPostBusy,
   isWaitingForPictures,
+  POST_NAME_MAX,
   sanitizeSocialCreationLayout,
   type SocialCreation,
 } from '#shared/social/social-posts.ts'
@@ -104,7 +107,7 @@ export function insertPortableSocial(
   // Lists show the newest first. What is stored last is the newest, so the pack's order stays when it starts at the end.
   if (folderId === undefined) {
     for (const { key, name } of folders.toReversed()) {
-      newFolders.set(key, createSocialFolder(name, brandId).id)
+      newFolders.set(key, createSocialFolder(textStart(name, FOLDER_NAME_MAX), brandId).id)
     }
   }
   const stored = posts.toReversed().map(({ name, formats, layouts, approved, look, folderKey }) => {
@@ -113,7 +116,7 @@ export function insertPortableSocial(
       id,
       folderId: folderId ?? newFolders.get(folderKey) ?? null,
       brandId,
-      name,
+      name: textStart(name, POST_NAME_MAX),
       formats: [...new Set(formats.map(localFormat))],
       layouts: layoutsByLocalFormat(layouts, localFormat, id),
       approved,

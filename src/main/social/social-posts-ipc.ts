@@ -3,7 +3,13 @@ import { socialPostsMembers } from '#bridge/social.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { tryAnswer } from '#main/shell/channel-errors.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
-import { isSocialPostBusy, type SocialCreation, type SocialFolder } from '#shared/social/social-posts.ts'
+import {
+  FOLDER_NAME_MAX,
+  isSocialPostBusy,
+  POST_NAME_MAX,
+  type SocialCreation,
+  type SocialFolder,
+} from '#shared/social/social-posts.ts'
 import { deleteSocialCreation, duplicateSocialCreation, listSocialCreations } from './social-creations.ts'
 import {
   createSocialFolder,
@@ -20,9 +26,6 @@ import {
   requireOwnFolder,
   requirePost,
 } from './social-requests.ts'
-
-const FOLDER_NAME_MAX = 80
-const POST_NAME_MAX = 60
 
 export function registerSocialPostsIpc(handle: Handle): void {
   registerHandlers(handle, socialPostsMembers, {

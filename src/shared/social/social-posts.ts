@@ -3,6 +3,9 @@ import type { SocialLook } from './social-look.ts'
 import { sanitizeSocialTemplate } from './social-sanitizer.ts'
 import { SOCIAL_POOL_MAX, type SocialTemplate } from './social-template.ts'
 
+export const FOLDER_NAME_MAX = 80
+export const POST_NAME_MAX = 60
+
 /** Folders belong to a brand. */
 export interface SocialFolder {
   id: string

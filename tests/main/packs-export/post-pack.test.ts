@@ -223,3 +223,14 @@ test('formats of another studio become those of the same size here, or new ones 
   assert.deepEqual([arrived?.formats, arrived?.layouts['portrait']?.name], [['portrait', id], 'First'])
   assert.equal(arrived?.layouts[id]?.format, id)
 })
+
+test('a post arrives with a name as short as the others have here', async () => {
+  await exportPosts(spring)
+  changePack(({ social }) => (social.posts[0]!['name'] = 'Spring'.repeat(100)))
+  newMediaFolder('names')
+  assert.deepEqual(await bridge.socialImportPack({ token: await inspect(), brandId: target }), {
+    ok: true,
+    count: 1,
+  })
+  assert.equal(listSocialCreations()[0]?.name, 'Spring'.repeat(10))
+})
