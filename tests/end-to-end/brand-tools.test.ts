@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
+import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { open, close } = await prepareStudio()
+after(close)
+
+const logo = await saveBrandLogoUpload('logo.svg', Buffer.from(SAMPLE_LOGOS.accentsAndDescenders))
+if (!logo.ok) assert.fail(logo.error)
+const { id } = createBrand({ name: 'Gęgaj' })
+updateBrand(id, {
+  colors: [
+    { hex: '#14532d', name: 'Fern', role: 'dominant' },
+    { hex: '#f6efe2', name: 'Oat', role: 'secondary' },
+    { hex: '#e2725b', name: 'Coral', role: 'accent' },
+  ],
+  logoFileName: logo.fileName,
+  logoSvgFileName: logo.logoSvgFileName,
+})
+setBrandStatus(id, 'done')
+const { page } = await open()
+await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
+
+const storedBrand = async () => {
+  const answer = await page.evaluate((brandId) => window.appBridge.getBrand(brandId), id)
+  return answer.ok ? answer.brand : assert.fail(answer.error)
+}
+
+test('patterns are proposed, picked, changed and picked again in the drawer', async () => {
+  await page.getByRole('button', { name: 'Brand pattern' }).click()
+  const drawer = page.getByRole('dialog', { name: 'Brand pattern' })
+  await drawer.getByRole('button', { name: 'Suggest patterns' }).click()
+  await drawer.getByRole('checkbox').nth(2).waitFor()
+  await drawer.getByRole('checkbox', { name: 'Even Rows' }).click()
+  await drawer.getByRole('checkbox', { name: 'Slow Swell' }).click()
+
+  await drawer
+    .getByRole('listitem')
+    .filter({ has: page.getByRole('checkbox', { name: 'Even Rows' }) })
+    .hover()
+  await drawer.getByRole('button', { name: 'Edit pattern' }).nth(1).click()
+  const editor = page.getByRole('dialog', { name: 'Edit pattern' })
+  await editor.getByRole('button', { name: 'Logo', exact: true }).click()
+  await editor.getByLabel('Name').fill('Drops')
+  await editor.getByRole('button', { name: 'Save as a new version' }).click()
+  await drawer.getByRole('checkbox', { name: 'Drops', checked: true }).waitFor()
+  const { patterns, patternSelection } = await storedBrand()
+  assert.deepEqual(
+    patternSelection?.map((kept) => patterns.find((pattern) => pattern.id === kept)?.name),
+    ['Drops', 'Slow Swell'],
+  )
+  await page.keyboard.press('Escape')
+  await drawer.waitFor({ state: 'detached' })
+})
+
+test('a logo in its own colours gets others, and opens again in those of the palette', async () => {
+  const own = await page.evaluate(
+    async ([brandId, svg]) => {
+      const saved = await window.appBridge.saveLogoFile('logo.svg', new TextEncoder().encode(svg).buffer)
+      if (!saved.ok) return saved
+      const { fileName: logoFileName, logoSvgFileName } = saved
+      return window.appBridge.updateBrand(brandId, { logoFileName, logoSvgFileName })
+    },
+    [id, SAMPLE_LOGOS.gradient] as const,
+  )
+  if (!own.ok) assert.fail(own.error)
+  await page.reload()
+  await page.getByRole('heading', { name: 'Logo' }).hover()
+  await page.getByRole('button', { name: 'Add variant' }).click()
+  const drawer = page.getByRole('dialog', { name: 'New variant' })
+  await drawer.getByRole('button', { name: 'Symbol' }).click()
+  await drawer.getByRole('combobox').click()
+  await page.getByRole('option', { name: 'Coral' }).click()
+  await drawer.getByRole('button', { name: 'Save variant' }).click()
+  await page.getByRole('button', { name: 'Edit variant “Variant 1”' }).click()
+  await page.getByRole('button', { name: 'Symbol' }).click()
+  await page.getByRole('dialog', { name: 'Colour', exact: true }).getByText('Coral').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'Edit variant' }).getByText('Select parts').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'Edit variant' }).waitFor({ state: 'detached' })
+})
+
+test('pictures of the kept patterns are ordered, and the drawer makes room for them', async () => {
+  await page.getByRole('button', { name: 'Brand pattern' }).click()
+  await page.getByRole('button', { name: 'Generate images with the selected patterns' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const { moodImages } = await storedBrand()
+  assert.equal(moodImages?.filter(({ purpose }) => purpose === 'pattern').length, 2)
+})
