@@ -126,6 +126,20 @@ test('a see-through ground stays so in a PNG, and is white in a JPEG', async () 
   assert.equal(await colorAt(jpeg, 0.5, 0.5), '#ffffffff')
 })
 
+test('letters that are only an outline show what lies behind them', async () => {
+  const letters = {
+    type: 'text',
+    text: '█',
+    fit: 'width',
+    color: '#000000/0',
+    stroke: { color: '#ff8000', width: 0.02 },
+    frame: { x: 0.25, y: 0.2, w: 0.5 },
+  }
+  const png = await renderSocialPng(post({ background: '#00ff00', layers: [letters] }))
+  assert.equal(await colorAt(png, 0.5, 0.5), '#00ff00ff')
+  assert.equal(await colorAt(png, 0.24, 0.5), '#ff8000ff')
+})
+
 test('a page that is killed or freezes takes only its own picture with it', async (context) => {
   const next = () => renderSocialPng(post({ background: '#00ff00' }))
   await next()

@@ -22,6 +22,8 @@ export function loadFontPreview(id: string, families: readonly string[], text: s
 }
 
 const RETRY_AFTER_MS = 60_000
+/** Whoever waits for a typeface gets on without it then. */
+const PATIENCE_MS = 8_000
 const familiesAskedUntil = new Map<string, number>()
 const familiesUnderway = new Set<Promise<unknown>>()
 
@@ -54,6 +56,8 @@ function addStylesheet(query: string): Promise<void> {
       link.remove()
       reject(new Error('The font did not arrive.'))
     })
+    // It may still come, and is shown then.
+    setTimeout(resolve, PATIENCE_MS)
     document.head.append(link)
   })
 }

@@ -2,7 +2,6 @@ import { nextTick } from 'vue'
 import { fontFamiliesSettled } from '#interface/brands/brand-font-loading.ts'
 
 /** Whatever doesn't come in time is left out: a post without a typeface is better than none. */
-const STYLESHEETS_MS = 8_000
 const FACES_MS = 10_000
 const PICTURES_MS = 15_000
 
@@ -26,7 +25,7 @@ export async function settledDrawing(
 }
 
 async function facesLoaded(stage: HTMLElement): Promise<void> {
-  await within(STYLESHEETS_MS, fontFamiliesSettled())
+  await fontFamiliesSettled()
   const texts = [...stage.querySelectorAll('p')].map((text) => {
     const { fontStyle, fontWeight, fontFamily } = getComputedStyle(text)
     // A web font comes in pieces: these are the ones that hold the text's letters. None for an installed font.

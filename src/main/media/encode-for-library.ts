@@ -69,8 +69,8 @@ function exceedsFormat(error: unknown): boolean {
 }
 
 /** Byte data in the forms in which it arrives over the bridge. */
-export function toBuffer(data: unknown): Buffer {
-  if (payloadSize(data) > MAX_MEDIA_FILE_BYTES) throw new Error('Images must not exceed 25 MB.')
+export function toBuffer(data: unknown, limit = MAX_MEDIA_FILE_BYTES): Buffer {
+  if (payloadSize(data) > limit) throw new Error(`Images must not exceed ${limit / 1_000_000} MB.`)
   if (Buffer.isBuffer(data)) return data
   if (data instanceof ArrayBuffer) return Buffer.from(data)
   if (ArrayBuffer.isView(data)) return Buffer.from(data.buffer, data.byteOffset, data.byteLength)

@@ -25,6 +25,8 @@ interface ExportedFile {
 }
 
 const DEFAULT_FORMAT = 'webp'
+/** A large post full of grain is a large PNG on its way here, and often a small file afterwards. */
+const MAX_DRAWN_BYTES = 200_000_000
 const DEFAULT_QUALITY = 100
 
 /** Saves a library file where the user wants it, as it is or in another format. */
@@ -52,7 +54,7 @@ export function exportImageBuffer(
   return exporting(payload, async (request) => {
     const { suggestedName, data } = request
     if (typeof suggestedName !== 'string') throw new Error('Invalid payload.')
-    const buffer = toBuffer(data)
+    const buffer = toBuffer(data, MAX_DRAWN_BYTES)
     if (buffer.length === 0) throw new Error('Nothing to export.')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
@@ -67,7 +69,7 @@ export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedP
     if (typeof suggestedName !== 'string' || !Array.isArray(files)) throw new Error('Invalid payload.')
     const images = files.filter(isRecord).flatMap(({ name, data }) => {
       if (typeof name !== 'string') return []
-      const buffer = toBuffer(data)
+      const buffer = toBuffer(data, MAX_DRAWN_BYTES)
       return buffer.length > 0 ? { name: win32.basename(name), buffer } : []
     })
     if (images.length === 0) throw new Error('Nothing to export.')
