@@ -1,0 +1,88 @@
+import { broadcast } from '#main/core/broadcast.ts'
+import { isSocialPostBusy, type SocialCreation, type SocialCreationRun } from '#shared/social/social-posts.ts'
+import { getSocialCreation, updateSocialCreation } from './social-creations.ts'
+import { requirePost } from './social-requests.ts'
+
+/** The posts that this process works on. What the table calls running besides was cut off by an earlier exit. */
+const running = new Set<string>()
+
+export const POST_IS_BUSY = 'This post is already being worked on.'
+
+export function isSocialCreationRunning(id: string): boolean {
+  return running.has(id)
+}
+
+/** Locks the post for one piece of work, and shows on it what is done. Pictures that land don't need this. */
+export function startRun(id: string, kind: SocialCreationRun['kind'], format: string | null): SocialCreation {
+  if (running.has(id) || isSocialPostBusy(requirePost(id))) throw new Error(POST_IS_BUSY)
+  updateSocialCreation(id, { run: { kind, format, startedAt: Date.now(), error: null } })
+  return holdPost(id)
+}
+
+/** For a post that came into the table with its run. */
+export function holdPost(id: string): SocialCreation {
+  running.add(id)
+  announcePost(id)
+  return requirePost(id)
+}
+
+/** An error stays on the post until the user dismisses it or starts something new. */
+export function finishRun(id: string, error: string | null): void {
+  running.delete(id)
+  const run = getSocialCreation(id)?.run
+  if (run) updateSocialCreation(id, { run: error ? { ...run, error } : null })
+  announcePost(id)
+}
+
+export function dismissSocialCreationRun(id: string): void {
+  if (running.has(id)) return
+  updateSocialCreation(id, { run: null })
+  announcePost(id)
+}
+
+/** Whoever shows the post reads it again. */
+export function announcePost(id: string): void {
+  broadcast('social:changed', id)
+}
+
+/** Ends work on a post that was deleted meanwhile: nothing more is bought for it, and nobody is left to tell. */
+export class PostGone extends Error {}
+
+/** The post as it is now. Ask before each step that costs something, and after each wait. */
+export function requireLivePost(id: string): SocialCreation {
+  const post = getSocialCreation(id)
+  if (!post) throw new PostGone('The post was deleted.')
+  return post
+}
+
+interface RunOptions {
+  /** In the log. */
+  label: string
+  /** What the user reads when the failure says nothing. */
+  fallback: string
+}
+
+/** Does the work that the post is locked for, and shows on the post how it ended. Never fails. */
+export async function carryOutRun(
+  id: string,
+  { label, fallback }: RunOptions,
+  work: () => Promise<unknown>,
+): Promise<void> {
+  try {
+    await work()
+    finishRun(id, null)
+  } catch (error) {
+    if (!(error instanceof PostGone)) console.error(`[social] ${label} failed`, id, error)
+    finishRun(id, failureText(error, fallback))
+  }
+}
+
+export function failureText(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback
+}
+
+/** Waits for all parts of a piece of work. Those that failed don't take the others with them, and are told together. */
+export async function settleParts(parts: readonly Promise<unknown>[], fallback: string): Promise<string[]> {
+  const settled = await Promise.allSettled(parts)
+  return settled.flatMap((part) => (part.status === 'rejected' ? failureText(part.reason, fallback) : []))
+}
