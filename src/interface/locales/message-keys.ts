@@ -6,6 +6,7 @@ interface Groups {
   chain: typeof import('./en/chain.json')
   characters: typeof import('./en/characters.json')
   common: typeof import('./en/common.json')
+  cutoutNode: typeof import('./en/cutoutNode.json')
   designSystem: typeof import('./en/designSystem.json')
   drawer: typeof import('./en/drawer.json')
   errors: typeof import('./en/errors.json')
@@ -32,6 +33,7 @@ interface Groups {
   referencePicker: typeof import('./en/referencePicker.json')
   reposer: typeof import('./en/reposer.json')
   settings: typeof import('./en/settings.json')
+  shaderNode: typeof import('./en/shaderNode.json')
   sidebarCredits: typeof import('./en/sidebarCredits.json')
   social: typeof import('./en/social.json')
   splitterNode: typeof import('./en/splitterNode.json')
@@ -39,6 +41,7 @@ interface Groups {
   terms: typeof import('./en/terms.json')
   tutorial: typeof import('./en/tutorial.json')
   upload: typeof import('./en/upload.json')
+  upscaleNode: typeof import('./en/upscaleNode.json')
 }
 
 type KeysOf<Entry, Path extends string> = Entry extends string | readonly string[]

@@ -1,0 +1,61 @@
+import { sizeSvg } from '#shared/svg-text.ts'
+import { bridge } from '#interface/bridge.ts'
+
+const KEEP_ALPHA: ImageBitmapOptions = { premultiplyAlpha: 'none' }
+
+/**
+ * A picture of the library, scaled down where it is larger than `maxSide`; a drawing always gets that size. Close it
+ * when it is no longer needed.
+ */
+export async function loadMediaBitmap(fileName: string, maxSide: number): Promise<ImageBitmap> {
+  const answer = await bridge.readMediaFileBytes(fileName)
+  if (!answer.ok) throw new Error(answer.error)
+  const bytes = new Uint8Array(answer.data)
+  if (answer.mimeType === 'image/svg+xml') return svgToBitmap(bytes, maxSide)
+  const whole = await createImageBitmap(new Blob([bytes], { type: answer.mimeType }), KEEP_ALPHA)
+  const scale = Math.min(1, maxSide / Math.max(whole.width, whole.height))
+  if (scale === 1) return whole
+  try {
+    return await createImageBitmap(whole, {
+      ...KEEP_ALPHA,
+      resizeWidth: Math.max(1, Math.round(whole.width * scale)),
+      resizeHeight: Math.max(1, Math.round(whole.height * scale)),
+      resizeQuality: 'high',
+    })
+  } finally {
+    whole.close()
+  }
+}
+
+async function svgToBitmap(bytes: Uint8Array, side: number): Promise<ImageBitmap> {
+  const svg = sizeSvg(new TextDecoder().decode(bytes), side)
+  const image = new Image()
+  // `decode` would wait for the next display refresh, which a minimised window never has.
+  await new Promise((resolve, reject) => {
+    image.addEventListener('load', resolve)
+    image.addEventListener('error', () => reject(new Error('The drawing could not be read.')))
+    image.src = `data:image/svg+xml;utf8,${encodeURIComponent(svg)}`
+  })
+  return createImageBitmap(image, KEEP_ALPHA)
+}
+
+/** What an effect is shown on while there is no picture: a lime sun on an indigo sheet. */
+export async function shaderPlaceholderImage(): Promise<ImageBitmap> {
+  const canvas = new OffscreenCanvas(1200, 1600)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('Could not draw the picture.')
+  context.scale(2, 2)
+  const fill = (gradient: CanvasGradient, from: string, to: string) => {
+    gradient.addColorStop(0, from)
+    gradient.addColorStop(1, to)
+    context.fillStyle = gradient
+  }
+  fill(context.createLinearGradient(0, 0, 0, 800), '#f4f3fb', '#c7c4e6')
+  context.fillRect(0, 0, 600, 800)
+  fill(context.createLinearGradient(120, 160, 480, 640), '#6366f1', '#312e81')
+  context.fillRect(120, 160, 360, 480)
+  fill(context.createRadialGradient(260, 360, 10, 300, 400, 110), '#f7fee7', '#a3e635')
+  context.arc(300, 400, 110, 0, 2 * Math.PI)
+  context.fill()
+  return canvas.transferToImageBitmap()
+}
