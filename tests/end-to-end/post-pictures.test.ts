@@ -120,6 +120,9 @@ test('the thinnest banner and the largest format come out in exactly their size'
 
 test('a see-through ground stays so in a PNG, and is white in a JPEG', async () => {
   const request = post({ background: '#000000/0' })
+  await renderSocialPng(request)
+  const theme = [{ name: 'prefers-color-scheme', value: 'dark' }]
+  await renderPage().session().send('Emulation.setEmulatedMedia', { features: theme })
   assert.match(await colorAt(await renderSocialPng(request), 0.5, 0.5), /00$/)
   const jpeg = await renderSocialImage({ ...request, format: 'jpeg', quality: 300 })
   assert.equal((await sharp(jpeg).metadata()).format, 'jpeg')

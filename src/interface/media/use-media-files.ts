@@ -86,7 +86,7 @@ export function useMediaFiles() {
     async exportImageBufferWithToast(
       data: ArrayBuffer | Uint8Array,
       suggestedName: string,
-      options?: Partial<ExportOptions>,
+      options?: Partial<ExportOptions> & Pick<ExportBufferRequest, 'telemetryKind'>,
     ): Promise<boolean> {
       const request: ExportBufferRequest = { data, suggestedName, ...options }
       return notifyExport(await bridge.exportImageBuffer(request))
