@@ -82,6 +82,7 @@ export const TASK_REPLIES: {
       return JSON.stringify({ options })
     },
   },
+  { system: /^You brief an image-editing model\./, reply: replyWithRegions },
   { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
   { system: /^You are a senior brand director\. You receive/, reply: replyWithEssence },
   {
@@ -112,6 +113,23 @@ export const TASK_REPLIES: {
     reply: replyAsBrandStrategist,
   },
 ]
+
+/** What stands in each numbered region of a photo. */
+function replyWithRegions(user: string): string {
+  const regions = [...user.matchAll(/^R(\d) \(.*User feedback: "(.*)"$/gm)]
+  return JSON.stringify({
+    style: 'A calm photograph in soft daylight with muted colours and fine grain.',
+    extension: user.includes('empty canvas')
+      ? 'The horizon crosses the left and right edges at half height and runs on level; soft light from the upper left.'
+      : '',
+    regions: regions.map(([, region, feedback]) => ({
+      region: Number(region),
+      current: 'A plain part of the scene, evenly lit.',
+      problem: `It does not yet show what was asked for: ${feedback}`,
+      target: `${feedback} The ground and the shadows around it stay as they are.`,
+    })),
+  })
+}
 
 export function replyToChat(request: ChatRequest): string {
   const system = textOf(request, 'system')

@@ -1,6 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { drawBrandPicture } from './brand-pictures.ts'
 import { drawMark } from './marks.ts'
+import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
 import { type Seeded, seeded } from './seeded.ts'
 import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
 
@@ -65,6 +66,10 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   const references = (request.input_references ?? []).map(({ image_url: { url } }) => url)
   if (asksForStyleSheet(request.prompt)) {
     return sharp(await drawStyleSheet(request.prompt, references.map(bytesOf), size.width))
+  }
+  if (asksForPhotoEdit(request.prompt)) {
+    const drawThing = (box: Size) => svg(box, drawSubject(box, chance))
+    return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawThing)
   }
   const [reference] = references
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)

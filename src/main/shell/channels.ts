@@ -17,6 +17,7 @@ import { registerLocalJobsIpc } from '#main/media/local-jobs-ipc.ts'
 import { registerMediaIpc } from '#main/media/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
+import { registerPhotoEditIpc } from '#main/photo-edit/photo-edit-ipc.ts'
 import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
 import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
 import { registerSocialPicturesIpc } from '#main/social/social-pictures-ipc.ts'
@@ -47,6 +48,7 @@ export function registerChannels(handle: Handle): void {
   registerBrandPatternsIpc(handle)
   registerBrandRefinementIpc(handle)
   registerBrandPacksIpc(handle)
+  registerPhotoEditIpc(handle)
   registerSocialPostsIpc(handle)
   registerSocialFormatsIpc(handle)
   registerPostPacksIpc(handle)

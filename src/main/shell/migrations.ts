@@ -7,6 +7,7 @@ import { migrateDriveSync } from '#main/drive/drive-tables.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites } from '#main/media/favorites.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
 import { migrateSocial } from '#main/social/migrate-social.ts'
 
 /** Every store's tables, in this fixed order: some read what an earlier one has written. */
@@ -16,6 +17,7 @@ export function migrateStores(): void {
   migrateAdminModels()
   migrateAdminRecipes()
   migrateGeneratedImages()
+  migratePhotoEdits()
   migrateFavorites()
   migrateMediaTags()
   migrateBrands()

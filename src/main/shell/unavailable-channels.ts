@@ -10,7 +10,6 @@ import { gradeMembers } from '#bridge/grade.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
-import { photoEditMembers } from '#bridge/photo-edit.ts'
 import { socialMembers } from '#bridge/social.ts'
 import { stylesMembers } from '#bridge/styles.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
@@ -23,7 +22,6 @@ interface Member {
 
 /** The families whose features are still to come. */
 const UNAVAILABLE_FAMILIES = [
-  photoEditMembers,
   gradeMembers,
   gradePresetsMembers,
   orchestrationsMembers,

@@ -32,12 +32,18 @@ export function imagePart({ data, mimeType }: { data: Uint8Array; mimeType: stri
 }
 
 export async function encodeReference(path: string): Promise<{ data: Buffer; mimeType: string }> {
-  const bytes = await readFile(path)
+  return encodeModelImage(await readFile(path), extname(path).slice(1).toLowerCase() || 'png')
+}
+
+/** Small images go as they are, others as models can take them. */
+export async function encodeModelImage(
+  bytes: Buffer,
+  extension: string,
+): Promise<{ data: Buffer; mimeType: string }> {
   const opaque = await opaqueModelReference(bytes, MODEL_IMAGE_MAX_DIMENSION)
   if (opaque) return { data: opaque, mimeType: 'image/jpeg' }
   // Models see the pixels as they are stored.
   if (bytes.length <= MODEL_IMAGE_PASSTHROUGH_BYTES && (await isStoredUpright(bytes))) {
-    const extension = extname(path).slice(1).toLowerCase() || 'png'
     return { data: bytes, mimeType: `image/${extension === 'jpg' ? 'jpeg' : extension}` }
   }
   const fitted = await openFitted(bytes, boxOf(MODEL_IMAGE_MAX_DIMENSION))

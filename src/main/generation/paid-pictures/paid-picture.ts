@@ -33,22 +33,28 @@ export interface PaidPicture {
   aspectRatio: string
 }
 
+/** What `store` answers: the file of the record, and whatever else `complete` wants to know. */
+interface StoredPicture {
+  fileName: string
+  ext: string
+}
+
 /** What a feature does with the pictures that it buys. */
-export interface PictureUse<Details> {
+export interface PictureUse<Details, Stored extends StoredPicture = StoredPicture> {
   /** Stands beside pictures that wait on the disk: an update must still know it. */
   name: string
   /**
    * Gives the picture to whoever ordered it, in one transaction with the settlement of its call. After a restart it
    * runs as well: look whether the picture is still awaited. It may run again when the disk is full.
    */
-  complete: (picture: PaidPicture, details: Details) => void
+  complete: (picture: PaidPicture & Stored, details: Details) => void
   /** For the record, when an answer holds no picture and doesn't say why. */
   noImage?: string
   /**
    * Makes something else of the picture than one file as it came, such as a drawing with its preview. Writes under
    * the name `stem`, over what an earlier run may have left there, and answers the file of the record.
    */
-  store?: (received: Encoded, stem: string, details: Details) => Promise<{ fileName: string; ext: string }>
+  store?: (received: Encoded, stem: string, details: Details) => Promise<Stored>
 }
 
 export interface PictureOrder<Details> {
@@ -70,9 +76,13 @@ export interface PictureOrder<Details> {
 const uses = new Map<string, PictureUse<unknown>>()
 
 /** To be called while the feature's module loads, so that the start finds it. */
-export function definePictureUse<Details>(use: PictureUse<Details>): PictureUse<Details> {
-  uses.set(use.name, use as PictureUse<unknown>)
-  return use
+export function definePictureUse<Details, Stored extends StoredPicture = StoredPicture>(
+  use: PictureUse<Details, Stored>,
+): PictureUse<Details> {
+  // A use only ever meets the details and the files that are its own.
+  const known = use as unknown as PictureUse<unknown>
+  uses.set(use.name, known)
+  return known
 }
 
 /**

@@ -1,0 +1,229 @@
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { listAdminModels } from '#main/core/maker/admin-models.ts'
+import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
+import { type BoughtImage, buyImage } from '#main/core/models/paid-image.ts'
+import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
+import { failureOf } from '#main/media/failure.ts'
+import {
+  ASPECT_RATIO_CHOICES,
+  modelAspectRatios,
+  nearestAspectRatio,
+  ratioValue,
+} from '#shared/generation/aspect-ratios.ts'
+import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
+import type { PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import {
+  PHOTO_EDIT_INTERNAL_PREFIX,
+  PHOTO_EDIT_MODEL_TIER,
+  PHOTO_EDIT_TASK_KEY,
+  photoEditModelAllowed,
+  photoEditReferences,
+} from '#shared/photo-edit/photo-edit.ts'
+import { analyzePhotoEdit } from './photo-edit-analysis.ts'
+import {
+  type EditBase,
+  expandPhotoEditBase,
+  fitPhotoEditUpload,
+  keepUnblended,
+  persistPhotoEditResult,
+  photoEditCanvasUpload,
+  photoEditMediaPath,
+  readPhotoEditBase,
+  readPhotoEditReferences,
+  reshapeUpload,
+  removePhotoEditReferences,
+  type StoredResult,
+  writePhotoEditImage,
+} from './photo-edit-media.ts'
+import { ASPECT_DRIFT_TOLERANCE } from './photo-edit-pixels.ts'
+import { photoEditPrompt } from './photo-edit-prompt.ts'
+import { deliverPhotoEditVersion, finishPhotoEditVersion, getPhotoEditVersion } from './photo-edit-store.ts'
+import { photoEditRegionMap } from './region-map.ts'
+
+/** The models that can edit a photo, in the order of their tier where the catalogue has one. */
+export function photoEditModels(): AdminModel[] {
+  const able = listAdminModels().filter((model) => photoEditModelAllowed(model))
+  const tier = readTierModelIds(PHOTO_EDIT_MODEL_TIER)
+  return tier.length > 0 ? tier.flatMap((id) => able.find((model) => model.id === id) ?? []) : able
+}
+
+/** The photos under work: a picture that arrives is blended into just what the model was shown. */
+const bases = new Map<string, Buffer>()
+
+/** Carries out a reserved edit. Never fails: the version says how it ended. */
+export async function generatePhotoEditVersion(
+  version: PhotoEditVersion,
+  parentFileName: string,
+  model: AdminModel,
+): Promise<void> {
+  const { id } = version
+  const workingFiles: string[] = []
+  try {
+    const base = await readRunBase(version, parentFileName)
+    bases.set(id, base.buffer)
+    const shape = chooseShape(base, model)
+    const prepared = await prepareImages(version, base, shape.sentRatio, workingFiles)
+    const call = await requestEdit(version, parentFileName, model, shape.aspectRatio, prepared)
+    await saveResponse(call, version, shape.sentRatio)
+  } catch (error) {
+    if (!(error instanceof RefusedCall)) captureHandled(error, 'photo-edit')
+    finishPhotoEditVersion(id, failureOf(error))
+  } finally {
+    bases.delete(id)
+    // The record of the call names the map: it stays until the history goes.
+    await removePhotoEditReferences(workingFiles)
+  }
+}
+
+/**
+ * Models draw a few shapes only, and a canvas can be pulled into any. They get to see it in the nearest shape they
+ * know: otherwise their picture couldn't be laid over the photo.
+ */
+function chooseShape(
+  { width, height }: EditBase,
+  model: AdminModel,
+): { aspectRatio: string; sentRatio: number | null } {
+  const listed = modelAspectRatios(model)
+  const ratios = listed ?? ASPECT_RATIO_CHOICES.map((choice) => choice.id)
+  const aspectRatio = nearestAspectRatio(`${width}:${height}`, ratios) ?? '1:1'
+  const ratio = ratioValue(aspectRatio) ?? width / height
+  const isAlike = Math.abs(ratio / (width / height) - 1) <= ASPECT_DRIFT_TOLERANCE
+  return { aspectRatio, sentRatio: listed && !isAlike ? ratio : null }
+}
+
+async function readRunBase(
+  { frame }: Pick<PhotoEditVersion, 'frame'>,
+  parentFileName: string,
+): Promise<EditBase> {
+  const base = await readPhotoEditBase(parentFileName)
+  return frame ? expandPhotoEditBase(base, frame) : base
+}
+
+interface Prepared {
+  /** In the order in which the prompt numbers them. */
+  images: string[]
+  prompt: string
+}
+
+/** Writes down what the model is to see, and finds the words for it. */
+async function prepareImages(
+  { id, regions, frame }: PhotoEditVersion,
+  base: EditBase,
+  sentRatio: number | null,
+  workingFiles: string[],
+): Promise<Prepared> {
+  const stem = `${PHOTO_EDIT_INTERNAL_PREFIX}${id}`
+  const found = await readPhotoEditReferences(regions)
+  const references = await Promise.all(found.map((reference) => fitPhotoEditUpload(reference)))
+  const copies = references.map((_, index) => `${stem}-ref-${index}.png`)
+  workingFiles.push(`${stem}-base.png`, ...copies)
+  for (const [index, copy] of copies.entries()) {
+    await writePhotoEditImage(copy, references[index]?.buffer ?? Buffer.alloc(0))
+  }
+  const shown = frame ? await photoEditCanvasUpload(base) : base
+  const sent = await fitPhotoEditUpload(sentRatio ? await reshapeUpload(shown, sentRatio) : shown)
+  const { buffer, width, height } = sent
+  await writePhotoEditImage(`${stem}-base.png`, buffer)
+  const map = await photoEditRegionMap(buffer, width, height, regions)
+  await writePhotoEditImage(`${stem}-map.png`, map)
+  const analysis = await analyzePhotoEdit(buffer, map, width, height, regions, references, frame)
+  return {
+    images: [`${stem}-base.png`, `${stem}-map.png`, ...copies],
+    prompt: photoEditPrompt(regions, analysis, frame),
+  }
+}
+
+/** Refused before it was sent: nothing that a crash report could help with. */
+class RefusedCall extends Error {}
+
+export async function requestEdit(
+  { id, regions }: PhotoEditVersion,
+  parentFileName: string,
+  model: AdminModel,
+  aspectRatio: string,
+  { images, prompt }: Prepared,
+): Promise<BoughtImage> {
+  const [, map = ''] = images
+  const references = photoEditReferences(regions).map(({ fileName }) => fileName)
+  const call = await buyImage(
+    {
+      modelId: model.id,
+      source: 'ui',
+      prompt,
+      referenceFileNames: [parentFileName, map, ...references],
+      taskKey: PHOTO_EDIT_TASK_KEY,
+      taskLabel: 'Photo edit',
+      orderId: id,
+    },
+    {
+      aspectRatio,
+      outputFormat: outputFormat(model),
+      referenceImagePaths: await Promise.all(images.map(photoEditMediaPath)),
+    },
+  )
+  if (call.ok) return call
+  throw call.denial ? new RefusedCall(call.error) : new Error(call.error)
+}
+
+function outputFormat({ supportedParameters }: AdminModel): 'png' | 'jpg' {
+  const formats = parameterValues(supportedParameters, 'output_format')
+  return formats.length > 0 && !formats.includes('png') ? 'jpg' : 'png'
+}
+
+export async function saveResponse(
+  call: BoughtImage,
+  { id }: Pick<PhotoEditVersion, 'id'>,
+  sentRatio: number | null,
+): Promise<void> {
+  await persistGeneratedImageFile(call, {
+    use: editedPhoto,
+    details: { versionId: id, sentRatio },
+    namePrefix: 'edit',
+  })
+}
+
+interface OrderedEdit {
+  versionId: string
+  sentRatio: number | null
+}
+
+const editedPhoto = definePictureUse<OrderedEdit, StoredResult & { ext: string }>({
+  name: 'photo-edit',
+  noImage: 'No image returned.',
+  store: async ({ data, ext }, stem, { versionId, sentRatio }) => {
+    if (ext === 'svg') throw new Error('The model returned a vector image.')
+    const version = getPhotoEditVersion(versionId)
+    const base = version && (bases.get(versionId) ?? (await findRunBase(version)))
+    const stored = base
+      ? await persistPhotoEditResult(version, base, data, ext, stem, sentRatio)
+      : await keepUnblended(data, ext, stem)
+    return { ...stored, ext: stored.outputFormat }
+  },
+  complete: (picture, { versionId }) => completeVersion(versionId, picture),
+})
+
+/** For a picture that an earlier run has paid for. Null when its photo has gone since: then it is kept as it came. */
+async function findRunBase(version: PhotoEditVersion): Promise<Buffer | null> {
+  const parent = version.parentVersionId ? getPhotoEditVersion(version.parentVersionId) : null
+  if (!parent?.fileName) return null
+  return readRunBase(version, parent.fileName).then(
+    ({ buffer }) => buffer,
+    () => null,
+  )
+}
+
+export function completeVersion(
+  versionId: string,
+  picture: StoredResult & { recordId: string; aspectRatio: string },
+): void {
+  const { recordId, fileName, rawFileName, drift, aspectRatio, outputFormat: format } = picture
+  completeGeneratedImageRow(recordId, {
+    fileName,
+    aspectRatio,
+    outputFormat: format,
+    internal: true,
+    telemetry: { source: 'photo_edit', features: '' },
+  })
+  deliverPhotoEditVersion(versionId, { fileName, rawFileName, drift, generatedImageId: recordId })
+}

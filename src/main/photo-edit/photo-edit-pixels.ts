@@ -1,0 +1,127 @@
+import sharp, { type Sharp } from 'sharp'
+import {
+  PHOTO_EDIT_MAX_PIXELS,
+  type PhotoEditFrame,
+  type PhotoEditRegion,
+} from '#shared/photo-edit/photo-edit.ts'
+import { detectPhotoEditDrift } from './photo-edit-drift.ts'
+import {
+  addFillMask,
+  createRegionMask,
+  type MarkedArea,
+  type Mask,
+  photoEditFramePixels,
+  type PixelBox,
+} from './photo-edit-masks.ts'
+import { matchExpansionTone } from './photo-edit-seam.ts'
+
+/** A picture of another shape can't be laid over the photo. */
+export const ASPECT_DRIFT_TOLERANCE = 0.02
+/** From here on the mask opens a pixel of empty canvas: it is filled or stays empty, never half. */
+export const EMPTY_SELECTED = 0.95
+
+export interface PhotoEditComposite {
+  /** A PNG, or the model's picture as it came when it has another shape. */
+  buffer: Uint8Array
+  drift: boolean
+  composited: boolean
+}
+
+/**
+ * Takes from the model's picture only what was asked for. `base` is the photo, or for a frame the expanded canvas
+ * that is transparent around it. `sentRatio` is the shape in which the model got to see it, when that is another one.
+ */
+export async function compositePhotoEdit(
+  base: Uint8Array,
+  generated: Uint8Array,
+  regions: readonly PhotoEditRegion[],
+  frame: PhotoEditFrame | null,
+  sentRatio: number | null = null,
+): Promise<PhotoEditComposite> {
+  const [baseHeader, drawnHeader] = await Promise.all(
+    [base, generated].map((image) => open(image).metadata()),
+  )
+  const { width = 0, height = 0 } = baseHeader?.autoOrient ?? {}
+  const drawn = drawnHeader?.autoOrient ?? { width: 0, height: 0 }
+  const shapes = [width / height, sentRatio ?? NaN]
+  const isAlike = (ratio: number) =>
+    Math.abs(drawn.width / drawn.height / ratio - 1) <= ASPECT_DRIFT_TOLERANCE
+  if (!shapes.some(isAlike)) return { buffer: generated, drift: true, composited: false }
+  // Decoding goes on in other threads while the mask is drawn here.
+  const decoding = Promise.all([
+    readPixels(open(base)),
+    readPixels(open(generated).resize({ width, height, fit: 'fill' })),
+    detectPhotoEditDrift(base, generated, frame ? [...regions, protectedPhoto(frame)] : regions),
+  ])
+  const photo = frame && photoEditFramePixels(frame, width, height)
+  const mask = createRegionMask(width, height, regions)
+  const [pixels, picture, drift] = await decoding
+  if (photo) {
+    await matchExpansionTone(base, picture, width, height, photo, mask)
+    if (frame.fill) addFillMask(mask, width, height, photo)
+  }
+  const staysEmpty = blendInto(pixels, picture, mask, width, photo)
+  const isOpaque = photo
+    ? !staysEmpty && !hasTransparency(pixels, width, photo)
+    : baseHeader?.hasAlpha === false
+  const result = sharp(pixels, { raw: { width, height, channels: 4 } })
+  const buffer = await (isOpaque ? result.removeAlpha() : result).png().toBuffer()
+  return { buffer, drift, composited: true }
+}
+
+function open(image: Uint8Array): Sharp {
+  return sharp(image, { limitInputPixels: PHOTO_EDIT_MAX_PIXELS })
+}
+
+async function readPixels(image: Sharp): Promise<Uint8Array> {
+  return image.autoOrient().toColourspace('srgb').ensureAlpha().raw().toBuffer()
+}
+
+/** With a larger canvas only the inside of the photo can be compared. */
+function protectedPhoto({ x, y, w, h }: PhotoEditFrame): MarkedArea {
+  return { x, y, w, h, invert: true }
+}
+
+/** Changes `base`. With a photo box, the pixels around it are empty canvas. Answers whether some of them stay empty. */
+export function blendInto(
+  base: Uint8Array,
+  generated: Uint8Array,
+  mask: Mask,
+  width: number,
+  photo: PixelBox | null,
+): boolean {
+  let staysEmpty = false
+  for (let index = 0, row = 0; index < mask.length; row += 1) {
+    const isPhotoRow = !photo || (row >= photo.top && row < photo.bottom)
+    const left = isPhotoRow ? (photo?.left ?? 0) : width
+    const right = isPhotoRow ? (photo?.right ?? width) : width
+    for (let column = 0; column < width; column += 1, index += 1) {
+      const share = mask[index] ?? 0
+      const isEmpty = column < left || column >= right
+      if (isEmpty && share < EMPTY_SELECTED) staysEmpty = true
+      else if (share > 0) blendPixel(base, generated, index * 4, isEmpty ? 1 : share)
+    }
+  }
+  return staysEmpty
+}
+
+function blendPixel(base: Uint8Array, generated: Uint8Array, at: number, share: number): void {
+  const [oldAlpha, newAlpha] = [base[at + 3] ?? 0, generated[at + 3] ?? 0]
+  // What can't be seen must not lend its colour to the feather: a cut-out would get a dark rim.
+  const [keep, take] = [oldAlpha * (1 - share), newAlpha * share]
+  const alpha = keep + take
+  const part = alpha > 0 ? take / alpha : share
+  for (let channel = at; channel < at + 3; channel += 1) {
+    base[channel] = (base[channel] ?? 0) * (1 - part) + (generated[channel] ?? 0) * part + 0.5
+  }
+  base[at + 3] = alpha + 0.5
+}
+
+export function hasTransparency(pixels: Uint8Array, width: number, box: PixelBox): boolean {
+  for (let y = box.top; y < box.bottom; y += 1) {
+    for (let x = box.left; x < box.right; x += 1) {
+      if ((pixels[(y * width + x) * 4 + 3] ?? 0) < 255) return true
+    }
+  }
+  return false
+}

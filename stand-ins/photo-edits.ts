@@ -1,0 +1,107 @@
+import sharp, { type Sharp } from 'sharp'
+import { PHOTO_EDIT_COLORS } from '#shared/photo-edit/photo-edit.ts'
+
+interface Size {
+  width: number
+  height: number
+}
+
+interface Box extends Size {
+  left: number
+  top: number
+}
+
+export function asksForPhotoEdit(prompt: string): boolean {
+  return prompt.startsWith('Image 1 is the original to edit.')
+}
+
+/**
+ * As image models do it: the whole photo is painted anew in slightly other light, something new stands in each
+ * region, and grey canvas is filled with more of the scene.
+ */
+export async function drawPhotoEdit(
+  prompt: string,
+  [photo, map]: readonly Buffer[],
+  size: Size,
+  drawThing: (size: Size) => Buffer,
+): Promise<Sharp> {
+  const [, emptySides] = /flat grey area \(([^)]*)\) is empty canvas/.exec(prompt) ?? []
+  const painted = sharp(photo)
+    .resize({ ...size, fit: 'fill' })
+    .flatten({ background: '#ffffff' })
+    .removeAlpha()
+  const scene = emptySides ? await fillCanvas(painted, emptySides.split(', '), size) : painted
+  const relit = scene.modulate({
+    brightness: emptySides ? 1.15 : 1.04,
+    hue: prompt.includes('An inverted outline') ? 60 : 0,
+  })
+  const boxes = map && photo ? await findRegions(photo, map, size) : []
+  const things = boxes.map((box) => ({ input: drawThing(box), left: box.left, top: box.top }))
+  return sharp(await relit.png({ compressionLevel: 1 }).toBuffer()).composite(things)
+}
+
+/** Mirrors the scene at the edges of the photo. */
+async function fillCanvas(canvas: Sharp, emptySides: readonly string[], size: Size): Promise<Sharp> {
+  const { width, height } = size
+  const pixels = await canvas.clone().raw().toBuffer()
+  const isGrey = (x: number, y: number) => {
+    const at = (y * width + x) * 3
+    return pixels.subarray(at, at + 3).every((level) => Math.abs(level - 0x80) <= 4)
+  }
+  const steps = Array.from({ length: 64 }, (_, step) => (step + 0.5) / 64)
+  const greyRow = (y: number) => steps.every((step) => isGrey(Math.floor(step * width), y))
+  const greyColumn = (x: number) => steps.every((step) => isGrey(x, Math.floor(step * height)))
+  const count = (side: string, length: number, isEmpty: (depth: number) => boolean) => {
+    let depth = 0
+    while (emptySides.includes(side) && depth < length && isEmpty(depth)) depth += 1
+    // The first lines of the photo are mixed with grey.
+    return depth > 0 ? depth + 2 : 0
+  }
+  const top = count('top', height, greyRow)
+  const bottom = count('bottom', height, (depth) => greyRow(height - 1 - depth))
+  const left = count('left', width, greyColumn)
+  const right = count('right', width, (depth) => greyColumn(width - 1 - depth))
+  const scene = { left, top, width: width - left - right, height: height - top - bottom }
+  if (scene.width < 2 || scene.height < 2) return canvas
+  const photo = await canvas.extract(scene).png({ compressionLevel: 1 }).toBuffer()
+  const extended = sharp(photo).extend({ top, bottom, left, right, extendWith: 'mirror' })
+  return sharp(await extended.png({ compressionLevel: 1 }).toBuffer())
+}
+
+/** Where the map shows the colours of the regions and the photo doesn't. */
+async function findRegions(photo: Buffer, map: Buffer, size: Size): Promise<Box[]> {
+  const [before, after] = await Promise.all(
+    [photo, map].map((image) =>
+      sharp(image)
+        .resize({ ...size, fit: 'fill' })
+        .flatten({ background: '#ffffff' })
+        .removeAlpha()
+        .raw()
+        .toBuffer(),
+    ),
+  )
+  const colors = PHOTO_EDIT_COLORS.map(({ hex }) => [...Buffer.from(hex.slice(1), 'hex')])
+  const bounds = colors.map(() => ({ left: Infinity, top: Infinity, right: -1, bottom: -1 }))
+  for (let pixel = 0; pixel < size.width * size.height; pixel += 1) {
+    const at = pixel * 3
+    const drawn = [after?.[at] ?? 0, after?.[at + 1] ?? 0, after?.[at + 2] ?? 0]
+    if (
+      Math.abs((before?.[at] ?? 0) - (drawn[0] ?? 0)) + Math.abs((before?.[at + 2] ?? 0) - (drawn[2] ?? 0)) <
+      40
+    )
+      continue
+    const color = colors.findIndex((levels) =>
+      levels.every((level, channel) => Math.abs(level - (drawn[channel] ?? 0)) < 24),
+    )
+    const box = bounds[color]
+    if (!box) continue
+    const [x, y] = [pixel % size.width, Math.floor(pixel / size.width)]
+    box.left = Math.min(box.left, x)
+    box.top = Math.min(box.top, y)
+    box.right = Math.max(box.right, x + 1)
+    box.bottom = Math.max(box.bottom, y + 1)
+  }
+  return bounds
+    .map(({ left, top, right, bottom }) => ({ left, top, width: right - left, height: bottom - top }))
+    .filter(({ width, height }) => width >= 8 && height >= 8)
+}

@@ -1,0 +1,157 @@
+import assert from 'node:assert/strict'
+import { randomUUID } from 'node:crypto'
+import { readdirSync } from 'node:fs'
+import { after, test } from 'node:test'
+import sharp from 'sharp'
+import type { PhotoEditHistoryAnswer, PhotoEditRequest } from '#bridge/photo-edit.ts'
+import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { getGeneratedImage } from '#main/generation/generation-records.ts'
+import { getMediaDirectory, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
+import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { openBridge } from '../../support/bridge.ts'
+import { openSpendingStudio } from '../../support/spending.ts'
+import { until } from '../../support/until.ts'
+
+const { openRouter, close } = await openSpendingStudio()
+after(close)
+migratePhotoEdits()
+migrateMediaTags()
+await addOpenRouterKey(STAND_IN_KEY)
+const { bridge } = openBridge()
+const IMAGES = 'POST /api/v1/images'
+const CHAT = 'POST /api/v1/chat/completions'
+const MODEL = 'google/gemini-3.1-flash-image'
+const box = { x: 0.25, y: 0.25, w: 0.25, h: 0.5, instruction: 'Put a pear here.' }
+
+async function openPhoto(name: string, width = 600, height = 400): Promise<PhotoEditHistory> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const image = sharp({ create: { width, height, channels: 3, background: '#000', noise } })
+  await writeGeneratedMediaFile(name, await image.png().toBuffer())
+  return history(await bridge.openPhotoEdit(name))
+}
+
+function history(answer: PhotoEditHistoryAnswer): PhotoEditHistory {
+  assert.ok(answer.ok, JSON.stringify(answer))
+  return answer.history
+}
+
+function orderFor(photo: PhotoEditHistory, order: Partial<PhotoEditRequest> = {}): PhotoEditRequest {
+  const [root] = photo.versions
+  return {
+    editId: photo.id,
+    parentVersionId: root?.id ?? '',
+    requestId: randomUUID(),
+    regions: [box],
+    frame: null,
+    modelId: MODEL,
+    ...order,
+  }
+}
+
+async function finished({ editId, requestId }: PhotoEditRequest): Promise<PhotoEditVersion> {
+  let version: PhotoEditVersion | undefined
+  await until(async () => {
+    version = history(await bridge.getPhotoEdit(editId)).versions.find(({ id }) => id === requestId)
+    return version?.status !== 'processing'
+  })
+  assert.ok(version)
+  return version
+}
+
+async function pixels(fileName: string | null) {
+  const path = await resolveMediaFilePath(fileName)
+  assert.ok(path.ok)
+  const { data, info } = await sharp(path.fullPath).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
+  const at = (x: number, y: number) => data.subarray((y * info.width + x) * 4, (y * info.width + x) * 4 + 4)
+  return { at: (x: number, y: number) => [...at(x, y)], width: info.width, height: info.height }
+}
+
+function imageRequests(): { prompt: string; input_references: unknown[] }[] {
+  return openRouter.requestsTo(IMAGES).map(({ json }) => json as ReturnType<typeof imageRequests>[number])
+}
+
+const workingFiles = (id: string) =>
+  readdirSync(getMediaDirectory())
+    .filter((name) => name.includes(id))
+    .toSorted()
+
+test('an edit changes what was marked and keeps every other pixel', async () => {
+  const photo = await openPhoto('photo.png')
+  await openPhoto('pear.png', 50, 50)
+  const order = orderFor(photo, {
+    regions: [
+      { ...box, reference: 'pear.png' },
+      { x: 0.8, y: 0, w: 0.1, h: 0.1, instruction: 'Lighter.' },
+    ],
+  })
+  const [started, repeated] = [await bridge.startPhotoEdit(order), await bridge.startPhotoEdit(order)]
+  assert.equal(history(started).versions.at(-1)?.status, 'processing')
+  assert.deepEqual(repeated, started)
+
+  const version = await finished(order)
+  assert.deepEqual([version.error, version.drift], [null, false])
+  const [before, now] = [await pixels('photo.png'), await pixels(version.fileName)]
+  assert.notDeepEqual(now.at(225, 200), before.at(225, 200))
+  for (const [x, y] of [
+    [5, 395],
+    [400, 200],
+    [599, 399],
+  ] as const) {
+    assert.deepEqual(now.at(x, y), before.at(x, y))
+  }
+
+  const [request, ...others] = imageRequests()
+  assert.deepEqual([request?.input_references.length, others.length], [3, 0])
+  const prompt = request?.prompt ?? ''
+  assert.match(prompt, /Image 3 is the reference for R1:/)
+  assert.match(
+    prompt,
+    /R2 \(blue outline\)\n- User feedback: "Lighter\."\n- Now: .+\n- Problem: .+\n- Target: /,
+  )
+  const names = [`photo-edit-internal-${order.requestId}-map.png`, version.rawFileName]
+  assert.deepEqual(workingFiles(order.requestId), names)
+  const record = getGeneratedImage(version.generatedImageId ?? '')
+  assert.deepEqual(
+    [record?.status, record?.fileName, record?.taskKey],
+    ['completed', version.fileName, 'photo-edit'],
+  )
+  assert.deepEqual(record?.referenceFileNames, ['photo.png', names[0], 'pear.png'])
+  assert.equal(history(await bridge.openPhotoEdit(version.fileName ?? '')).id, photo.id)
+})
+
+test('an enlarged canvas is filled, or stays empty where nothing was marked', async () => {
+  const photo = await openPhoto('view.png')
+  const frame = { x: 0, y: 0, w: 0.75, h: 1, fill: true }
+  const filled = await finished(await start(orderFor(photo, { frame, regions: [] })))
+  const whole = await pixels(filled.fileName)
+  assert.deepEqual([whole.width, whole.height, whole.at(799, 10)[3]], [800, 400, 255])
+  assert.deepEqual(whole.at(300, 200), (await pixels('view.png')).at(300, 200))
+
+  const corner = { x: 0.8, y: 0.5, w: 0.2, h: 0.5, instruction: '' }
+  const partly = await finished(
+    await start(orderFor(photo, { frame: { ...frame, fill: false }, regions: [corner] })),
+  )
+  const part = await pixels(partly.fileName)
+  assert.deepEqual([part.at(799, 10)[3], part.at(799, 390)[3]], [0, 255])
+})
+
+async function start(order: PhotoEditRequest): Promise<PhotoEditRequest> {
+  history(await bridge.startPhotoEdit(order))
+  return order
+}
+
+test('a failed edit says why, and the photo can be edited again at once', async () => {
+  const photo = await openPhoto('again.png')
+  const silence = { status: 200, body: { choices: [{ message: { content: 'I would rather not.' } }] } }
+  openRouter.answerOnce(IMAGES, silence)
+  const refused = await finished(await start(orderFor(photo)))
+  assert.deepEqual([refused.status, refused.error], ['failed', 'I would rather not.'])
+  openRouter.answerOnce(CHAT, { status: 200, body: { choices: [{ message: { content: 'no JSON' } }] } })
+  const retried = await finished(await start(orderFor(photo)))
+  assert.equal(retried.status, 'completed')
+  const prompt = imageRequests().at(-1)?.prompt ?? ''
+  assert.ok(prompt.includes('"Put a pear here."') && !prompt.includes('- Target:'))
+})
