@@ -8,6 +8,7 @@ import type {
 import type { Style } from '#shared/styles/styles.ts'
 import type { CreditsResult } from './credits.ts'
 import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'
+import type { GradeRenderJob } from './grade.ts'
 import type { SocialRenderJob } from './social-render.ts'
 
 /** What a refresh of the running state found out. The balance is missing when the key changed meanwhile. */
@@ -35,7 +36,7 @@ export interface EventPayloads {
 
   'gdrive:status-changed': [status: DriveStatus & { event?: DriveStatusEvent }]
   /** A job for the main window, which answers through `finishGradeRender`. */
-  'grade:render': [job: unknown]
+  'grade:render': [job: GradeRenderJob]
   /** The character is null when it no longer exists. */
   'character:updated': [character: Character | null, id: string]
   'style:updated': [style: Style]

@@ -80,7 +80,7 @@ export function visibleDifference(a: string, b: string): number {
 }
 
 /** A space in which equal distances look equal. */
-function oklab({ r, g, b }: Rgb): [lightness: number, a: number, b: number] {
+export function oklab({ r, g, b }: Rgb): [lightness: number, a: number, b: number] {
   const [red, green, blue] = [linearChannel(r), linearChannel(g), linearChannel(b)]
   const long = Math.cbrt(0.412221 * red + 0.536333 * green + 0.051446 * blue)
   const middle = Math.cbrt(0.211903 * red + 0.6807 * green + 0.107397 * blue)

@@ -18,6 +18,7 @@ import { registerMediaIpc } from '#main/media/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
 import { registerPhotoEditIpc } from '#main/photo-edit/photo-edit-ipc.ts'
+import { registerGradeIpc } from '#main/photo-edit/grade/grade-ipc.ts'
 import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
 import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
 import { registerSocialPicturesIpc } from '#main/social/social-pictures-ipc.ts'
@@ -53,5 +54,6 @@ export function registerChannels(handle: Handle): void {
   registerSocialFormatsIpc(handle)
   registerPostPacksIpc(handle)
   registerSocialPicturesIpc(handle)
+  registerGradeIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -8,6 +8,7 @@ import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { migrateFavorites } from '#main/media/favorites.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
+import { migrateGradePresets } from '#main/photo-edit/grade/grade-presets.ts'
 import { migrateSocial } from '#main/social/migrate-social.ts'
 
 /** Every store's tables, in this fixed order: some read what an earlier one has written. */
@@ -20,6 +21,7 @@ export function migrateStores(): void {
   migratePhotoEdits()
   migrateFavorites()
   migrateMediaTags()
+  migrateGradePresets()
   migrateBrands()
   migrateSocial()
   migrateDriveSync()

@@ -5,8 +5,6 @@ import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
 import { gdriveMembers } from '#bridge/gdrive.ts'
-import { gradePresetsMembers } from '#bridge/grade-presets.ts'
-import { gradeMembers } from '#bridge/grade.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
@@ -22,8 +20,6 @@ interface Member {
 
 /** The families whose features are still to come. */
 const UNAVAILABLE_FAMILIES = [
-  gradeMembers,
-  gradePresetsMembers,
   orchestrationsMembers,
   customRecipesMembers,
   charactersMembers,
