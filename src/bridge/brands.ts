@@ -63,8 +63,6 @@ export const brandRecordsMembers = {
 }
 
 export const brandsMembers = {
-  brandSocialDebug: request<[templateId: string], unknown>('brands:social-debug', asIs),
-  brandSocialModels: request<[], unknown>('brands:social-models', nothing),
   onOpenBrand: subscription('brand:open', (id, focus) => [id, focus ?? null]),
   onBrandSettled: subscription('brand:settled'),
 }

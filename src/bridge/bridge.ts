@@ -35,7 +35,13 @@ import { photoEditMembers } from './photo-edit.ts'
 import { postPacksMembers } from './post-packs.ts'
 import { shaderMembers } from './shader.ts'
 import { shellMembers } from './shell.ts'
-import { socialFormatsMembers, socialMembers, socialPicturesMembers, socialPostsMembers } from './social.ts'
+import {
+  socialFormatsMembers,
+  socialMembers,
+  socialPicturesMembers,
+  socialPostsMembers,
+  socialWritingMembers,
+} from './social.ts'
 import { socialRenderMembers } from './social-render.ts'
 import { stylesMembers } from './styles.ts'
 import { telemetryMembers } from './telemetry.ts'
@@ -88,6 +94,7 @@ export const bridgeMembers = {
   ...socialFormatsMembers,
   ...socialMembers,
   ...socialPicturesMembers,
+  ...socialWritingMembers,
   ...socialPostsMembers,
   ...socialRenderMembers,
   ...stylesMembers,

@@ -1,8 +1,9 @@
 import type { SocialFormatConfig } from '#shared/social/social-formats.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { asIs, type BinaryData, nothing, request, subscription } from './members.ts'
-import type { SocialRenderRequest } from './social-render.ts'
+import type { SocialFormatReference, SocialRenderRequest } from './social-render.ts'
 
 export type SocialPostAnswer = IpcResult<{ creation: SocialCreation }>
 export type SocialFormatsAnswer = IpcResult<{ config: SocialFormatConfig }>
@@ -57,16 +58,84 @@ export const socialPicturesMembers = {
   ]),
 }
 
+/** What the user wants of a new post. */
+export interface SocialCreateRequest {
+  brandId: string
+  folderId?: string | null
+  /** The first is designed, the others follow once it is approved. */
+  formats: string[]
+  /** Empty for a surprise. */
+  brief: string
+  postType?: string | null
+  fileNames?: string[]
+  /** Has new pictures drawn for the post. */
+  generateImage?: boolean
+  imageCount?: number
+  imageModelId?: string | null
+  /** The designer; the best one unless chosen. */
+  modelId?: string | null
+}
+
+export interface SocialRefineRequest {
+  id: string
+  format: string
+  instruction: string
+  fileNames?: string[]
+  allFormats?: boolean
+}
+
+/** The post to show for a brand, or whether its first one is still to come. */
+export type SocialPreviewAnswer = IpcResult<{ creation: SocialCreation | null; demoPending: boolean }>
+
+/** What was last said between the studio and a model about one layout. */
+export interface SocialDebugRecord {
+  /** The post and the format: `<post>-<format>`. */
+  templateId: string
+  /** Empty without a brand. */
+  brandId: string
+  modelId: string
+  createdAt: number
+  system: string
+  user: string
+  /** As it came. */
+  response: string
+  template: SocialTemplate
+  kind: 'generate' | 'refine'
+  /** Of a refinement or a review. */
+  instruction?: string
+  previousTemplate?: SocialTemplate
+}
+
+/** Work on posts. Each answers the post as soon as the work has begun; `social:changed` tells of the rest. */
+export const socialWritingMembers = {
+  socialBrandPreview: request<[brandId: string], SocialPreviewAnswer>('social:brand-preview', asIs),
+  socialCreate: request<[request: SocialCreateRequest], SocialPostAnswer>('social:create', asIs),
+  socialRefine: request<[request: SocialRefineRequest], SocialPostAnswer>('social:refine', asIs),
+  /** Lays the post out for its other formats. */
+  socialApprove: request<[id: string, reference?: SocialFormatReference | null], SocialPostAnswer>(
+    'social:approve',
+    (id, reference) => [{ id, reference }],
+  ),
+  socialAddFormats: request<
+    [request: { id: string; formats: string[]; reference?: SocialFormatReference | null }],
+    SocialPostAnswer
+  >('social:add-formats', asIs),
+  socialSaveLayout: request<
+    [request: { id: string; format: string; layout: SocialTemplate }],
+    SocialPostAnswer
+  >('social:save-layout', asIs),
+  /** Forgets how the last work on the post has failed. */
+  socialDismissRun: request<[id: string], IpcResult>('social:dismiss-run', asIs),
+  /** The models that can design posts, best first. */
+  brandSocialModels: request<[], IpcResult<{ modelIds: string[] }>>('brands:social-models', nothing),
+  /** What was last said about a layout, `<post>-<format>`, in development builds. */
+  brandSocialDebug: request<[templateId: string], IpcResult<{ debug: SocialDebugRecord | null }>>(
+    'brands:social-debug',
+    asIs,
+  ),
+}
+
 export const socialMembers = {
-  socialBrandPreview: request<[brandId: string], unknown>('social:brand-preview', asIs),
-  socialCreate: request<[request: unknown], unknown>('social:create', asIs),
-  socialRefine: request<[request: unknown], unknown>('social:refine', asIs),
-  socialApprove: request<[id: string, reference: unknown], unknown>('social:approve', (id, reference) => [
-    { id, reference },
-  ]),
-  socialAddFormats: request<[request: unknown], unknown>('social:add-formats', asIs),
-  socialSaveLayout: request<[request: unknown], unknown>('social:save-layout', asIs),
-  socialDismissRun: request<[id: string], unknown>('social:dismiss-run', asIs),
   socialCopyToFigma: request<[request: unknown], unknown>('social:copy-to-figma', asIs),
   onSocialChanged: subscription('social:changed'),
 }

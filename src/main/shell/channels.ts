@@ -22,6 +22,7 @@ import { registerGradeIpc } from '#main/photo-edit/grade/grade-ipc.ts'
 import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
 import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
 import { registerSocialPicturesIpc } from '#main/social/social-pictures-ipc.ts'
+import { registerSocialWritingIpc } from '#main/social/social-writing-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
@@ -55,5 +56,6 @@ export function registerChannels(handle: Handle): void {
   registerPostPacksIpc(handle)
   registerSocialPicturesIpc(handle)
   registerGradeIpc(handle)
+  registerSocialWritingIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { brandsMembers } from '#bridge/brands.ts'
 import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
@@ -24,7 +23,6 @@ const UNAVAILABLE_FAMILIES = [
   customRecipesMembers,
   charactersMembers,
   stylesMembers,
-  brandsMembers,
   brandbookMembers,
   socialMembers,
   figmaMembers,

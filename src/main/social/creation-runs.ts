@@ -45,16 +45,6 @@ export function announcePost(id: string): void {
   broadcast('social:changed', id)
 }
 
-/** Ends work on a post that was deleted meanwhile: nothing more is bought for it, and nobody is left to tell. */
-export class PostGone extends Error {}
-
-/** The post as it is now. Ask before each step that costs something, and after each wait. */
-export function requireLivePost(id: string): SocialCreation {
-  const post = getSocialCreation(id)
-  if (!post) throw new PostGone('The post was deleted.')
-  return post
-}
-
 interface RunOptions {
   /** In the log. */
   label: string
@@ -72,7 +62,8 @@ export async function carryOutRun(
     await work()
     finishRun(id, null)
   } catch (error) {
-    if (!(error instanceof PostGone)) console.error(`[social] ${label} failed`, id, error)
+    // Nobody misses work on a post that was deleted meanwhile.
+    if (getSocialCreation(id)) console.error(`[social] ${label} failed`, id, error)
     finishRun(id, failureText(error, fallback))
   }
 }

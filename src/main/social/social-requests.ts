@@ -3,6 +3,8 @@ import { getSocialCreation } from './social-creations.ts'
 import { getSocialFolder } from './social-folders.ts'
 
 /** What the requests of the post channels have in common. */
+export const INVALID_REQUEST = 'Invalid request.'
+
 export function readId(id: unknown): string {
   if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
   return id
@@ -13,10 +15,11 @@ export function readIds(ids: unknown): string[] {
   const given = (Array.isArray(ids) ? ids : []).filter(
     (id): id is string => typeof id === 'string' && id !== '',
   )
-  if (given.length === 0) throw new Error('Invalid request.')
+  if (given.length === 0) throw new Error(INVALID_REQUEST)
   return [...new Set(given)]
 }
 
+/** While a post is worked on, ask again before each step that costs something: it may have been deleted. */
 export function requirePost(id: string): SocialCreation {
   const post = getSocialCreation(id)
   if (!post) throw new Error('Post not found.')

@@ -1,4 +1,4 @@
-import type { Brand } from '#shared/brands/brands.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import {
   SOCIAL_POOL_MAX,
   type SocialImageLayer,
@@ -46,12 +46,16 @@ export function socialTemplatePool(
 }
 
 /** The pictures of its board that a brand's posts may borrow: the clean ones, when there are any. */
-export function socialBrandImagePool(brand: Pick<Brand, 'moodImages'> | null | undefined): string[] {
+export function usableBrandImages(brand: Pick<Brand, 'moodImages'> | null | undefined): MoodImage[] {
   const usable = (brand?.moodImages ?? []).filter(
     ({ status, fileName, disliked }) => status === 'completed' && fileName && !disliked,
   )
   const clean = usable.filter(({ kind }) => kind === 'clean')
-  return (clean.length > 0 ? clean : usable).flatMap(({ fileName }) => fileName ?? [])
+  return clean.length > 0 ? clean : usable
+}
+
+export function socialBrandImagePool(brand: Pick<Brand, 'moodImages'> | null | undefined): string[] {
+  return usableBrandImages(brand).flatMap(({ fileName }) => fileName ?? [])
 }
 
 /** Every media file that the layouts name, as often as they name it. */

@@ -2,13 +2,7 @@ import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
-import {
-  carryOutRun,
-  dismissSocialCreationRun,
-  finishRun,
-  PostGone,
-  startRun,
-} from '#main/social/creation-runs.ts'
+import { carryOutRun, dismissSocialCreationRun, finishRun, startRun } from '#main/social/creation-runs.ts'
 import {
   deleteSocialCreation,
   getSocialCreation,
@@ -45,6 +39,6 @@ test('a post is worked on by one at a time, and shows how the work ended', async
   complaint.mock.resetCalls()
   startRun(id, 'refine', 'portrait')
   deleteSocialCreation(id)
-  await carryOutRun(id, words, () => Promise.reject(new PostGone()))
+  await carryOutRun(id, words, () => Promise.reject(new Error('Post not found.')))
   assert.equal(complaint.mock.callCount(), 0, 'nobody misses work on a deleted post')
 })

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
-import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
+import { readLogoSvg } from '#main/media/logo-files.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
@@ -28,10 +27,5 @@ export async function readPristineLogoSvg({
   logoSvgFileName,
 }: Pick<Brand, 'logoSvgFileName'>): Promise<string | null> {
   if (!logoSvgFileName || isUploadedLogoFile(logoSvgFileName)) return null
-  for (const resolve of [resolveSvgMasterPath, resolveMediaFilePath]) {
-    const path = await resolve(logoSvgFileName)
-    const text = path.ok ? await readFile(path.fullPath, 'utf8').catch(() => '') : ''
-    if (text.trim()) return text
-  }
-  return null
+  return readLogoSvg(logoSvgFileName)
 }

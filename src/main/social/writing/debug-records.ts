@@ -1,28 +1,9 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SocialDebugRecord } from '#bridge/social.ts'
 import { isPackaged, userDataPath } from '#desktop/app.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
-import type { SocialTemplate } from '#shared/social/social-template.ts'
-
-/** What was last said between the studio and a model about one layout. */
-export interface SocialDebugRecord {
-  /** The post and the format: `<post>-<format>`. */
-  templateId: string
-  /** Empty without a brand. */
-  brandId: string
-  modelId: string
-  createdAt: number
-  system: string
-  user: string
-  /** As it came. */
-  response: string
-  template: SocialTemplate
-  kind: 'generate' | 'refine'
-  /** Of a refinement or a review. */
-  instruction?: string
-  previousTemplate?: SocialTemplate
-}
 
 /** Only while the studio is being developed, and never in anybody's way. */
 export function writeSocialDebug(record: SocialDebugRecord): void {

@@ -1,21 +1,23 @@
+import type { SocialDebugRecord } from '#bridge/social.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { alignAuthoredSocialTemplate } from '#shared/social/social-alignment.ts'
 import type { SocialLayoutGrid } from '#shared/social/social-grid.ts'
 import { sanitizeLayer } from '#shared/social/social-layers.ts'
-import { socialTextLayers } from '#shared/social/social-pictures.ts'
+import { socialImageLayers, socialTextLayers } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { announcePost, PostGone } from '../creation-runs.ts'
+import { announcePost } from '../creation-runs.ts'
 import {
   type SocialCreationPatch,
   updateSocialCreation,
   writeSocialCreationLayout,
 } from '../social-creations.ts'
+import { requirePost } from '../social-requests.ts'
 import { materializeSocialCutouts } from './cut-outs.ts'
-import { type SocialDebugRecord, writeSocialDebug } from './debug-records.ts'
-import type { SocialPoolEntry } from './pool-entries.ts'
+import { writeSocialDebug } from './debug-records.ts'
+import type { LayoutPictures } from './settled-layout.ts'
 
 /** What a model or an assistant wrote, before anything of it is checked. */
 export type WrittenLayout = Record<string, unknown>
@@ -74,12 +76,12 @@ export function readWrittenLayout(written: WrittenLayout, rules: LayoutRules): S
     rules.headline || brand?.name || 'Headline',
     needsPicture,
   )
-  if (showsNothing(written, layout)) throw new Error(rules.whenEmpty)
+  if (isEmptySocialRefine(written, layout)) throw new Error(rules.whenEmpty)
   return alignAuthoredSocialTemplate(layout, logoAspect, grid)
 }
 
-/** The sanitizer puts a headline into every layout: that alone is no post. */
-function showsNothing({ layers }: WrittenLayout, layout: SocialTemplate): boolean {
+/** Whether somebody wrote nothing that shows. The sanitizer puts a headline into every layout: that alone is no post. */
+export function isEmptySocialRefine({ layers }: WrittenLayout, layout: SocialTemplate): boolean {
   const isUsable = Array.isArray(layers) && layers.some((layer) => sanitizeLayer(layer, 0) !== null)
   return !isUsable || socialTextLayers(layout).every(({ text }) => !text.trim())
 }
@@ -87,24 +89,22 @@ function showsNothing({ layers }: WrittenLayout, layout: SocialTemplate): boolea
 export interface LayoutDelivery extends LayoutRules {
   written: WrittenLayout
   postId: string
-  pool: readonly SocialPoolEntry[]
+  pictures: LayoutPictures
   /** The writer may have asked for pictures without their background. */
   cutsOut?: boolean
-  /** What the studio itself keeps on the layout: its history, its writer, the pictures that it waits for. */
-  owned: Partial<SocialTemplate>
+  /** Adds what the studio itself keeps on a layout: its history, its writer, the pictures that it waits for. */
+  complete: (layout: SocialTemplate) => SocialTemplate
 }
 
 /** The one way from what somebody wrote to a layout that can be stored. */
 export async function takeInLayout(delivery: LayoutDelivery): Promise<SocialTemplate> {
-  const { written, postId, owned } = delivery
+  const { written, postId, complete, pictures, cutsOut = false } = delivery
   const layout = readWrittenLayout(written, delivery)
-  const pool = delivery.cutsOut ? await materializeSocialCutouts(written, delivery.pool) : delivery.pool
-  return {
-    ...layout,
-    ...(pool.length > 0 && { pool: pool.map(({ fileName }) => fileName) }),
-    ...owned,
-    id: postId,
-  }
+  const pool = cutsOut ? await materializeSocialCutouts(written, pictures.pool) : pictures.pool
+  const shown = socialImageLayers(layout).map(({ slot }) => slot + 1)
+  const kept = pool.slice(0, Math.max(pictures.own, ...shown)).map(({ fileName }) => fileName)
+  const { pool: _pool, ...completed } = complete(layout)
+  return { ...completed, ...(kept.length > 0 && { pool: kept }), id: postId }
 }
 
 export interface StoringOptions {
@@ -119,10 +119,10 @@ export function storeLayout(
   format: string,
   layout: SocialTemplate,
   { changes = {}, exchange }: StoringOptions = {},
-): SocialCreation {
-  if (!writeSocialCreationLayout(id, format, layout)) throw new PostGone('The post was deleted.')
-  const stored = updateSocialCreation(id, { ...(format === formats[0] && { name: layout.name }), ...changes })
-  if (!stored) throw new PostGone('The post was deleted.')
+): void {
+  requirePost(id)
+  writeSocialCreationLayout(id, format, layout)
+  updateSocialCreation(id, { ...(format === formats[0] && { name: layout.name }), ...changes })
   announcePost(id)
   if (exchange) {
     writeSocialDebug({
@@ -133,5 +133,4 @@ export function storeLayout(
       template: layout,
     })
   }
-  return stored
 }

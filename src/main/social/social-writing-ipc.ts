@@ -1,0 +1,108 @@
+import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import type { SocialFormatReference } from '#bridge/social-render.ts'
+import { socialWritingMembers } from '#bridge/social.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { isFiniteNumber, isRecord, textOrEmpty } from '#shared/records.ts'
+import { isSocialFormatId } from '#shared/social/social-formats.ts'
+import { brandSocialPreview } from './brand-preview.ts'
+import { dismissSocialCreationRun } from './creation-runs.ts'
+import { saveSocialCreationLayout } from './save-layout.ts'
+import { INVALID_REQUEST, readId } from './social-requests.ts'
+import type { SocialCreateOrder } from './writing/create-post.ts'
+
+/** What writes posts is large, and few starts of the studio need it: it is loaded with the first request. */
+export function registerSocialWritingIpc(handle: Handle): void {
+  registerHandlers(handle, socialWritingMembers, {
+    socialBrandPreview: (id) => tryAnswer('Failed to load the post.', () => brandSocialPreview(readId(id))),
+    socialCreate: (sent) =>
+      tryAnswer('Failed to start the post.', async () => {
+        const order = readOrder(sent)
+        const { createSocialCreation } = await import('./writing/create-post.ts')
+        return { creation: createSocialCreation(order) }
+      }),
+    socialRefine: (sent) =>
+      tryAnswer('Failed to refine the post.', async () => {
+        const { id, format, instruction, fileNames, allFormats } = readFormatRequest(sent)
+        const { refineSocialCreation } = await import('./writing/refine-post.ts')
+        const wish = textOrEmpty(instruction)
+        return {
+          creation: refineSocialCreation(id, format, wish, onlyIds(fileNames), allFormats === true),
+        }
+      }),
+    socialApprove: (sent) =>
+      tryAnswer('Failed to create the other formats.', async () => {
+        const request = isRecord(sent) ? sent : { id: sent }
+        const id = readId(request['id'])
+        const { approveSocialCreation } = await import('./writing/adapt-post.ts')
+        return { creation: await approveSocialCreation(id, readReference(request['reference'])) }
+      }),
+    socialAddFormats: (sent) =>
+      tryAnswer('Failed to add the formats.', async () => {
+        const { id, formats, reference } = isRecord(sent) ? sent : {}
+        const wanted = onlyFormats(formats)
+        if (!isId(id) || wanted.length === 0) throw new Error(INVALID_REQUEST)
+        const { addSocialCreationFormats } = await import('./writing/adapt-post.ts')
+        return { creation: await addSocialCreationFormats(id, wanted, readReference(reference)) }
+      }),
+    socialSaveLayout: (sent) =>
+      tryAnswer('Failed to save the post.', () => {
+        const { id, format, layout } = readFormatRequest(sent)
+        return { creation: saveSocialCreationLayout(id, format, layout) }
+      }),
+    socialDismissRun: (id) =>
+      tryAnswer('Failed to dismiss the message.', () => dismissSocialCreationRun(readId(id))),
+    brandSocialModels: () =>
+      tryAnswer('Failed to list the models.', async () => {
+        const { listSocialModelIds } = await import('./writing/layout-model.ts')
+        return { modelIds: listSocialModelIds() }
+      }),
+    brandSocialDebug: (id) =>
+      tryAnswer('Failed to read the record.', async () => {
+        const { readSocialTemplateDebug } = await import('./writing/debug-records.ts')
+        return { debug: await readSocialTemplateDebug(readId(id)) }
+      }),
+  })
+}
+
+function readOrder(sent: unknown): SocialCreateOrder {
+  const request = isRecord(sent) ? sent : {}
+  const { brandId, imageCount } = request
+  if (!isId(brandId)) throw new Error('Pick a brand.')
+  const idOrNull = (id: unknown) => (isId(id) ? id : null)
+  return {
+    brandId,
+    folderId: idOrNull(request['folderId']),
+    formats: onlyFormats(request['formats']),
+    brief: textOrEmpty(request['brief']),
+    postType: idOrNull(request['postType']),
+    fileNames: onlyIds(request['fileNames']),
+    generateImage: request['generateImage'] === true,
+    imageCount: isFiniteNumber(imageCount) ? imageCount : 1,
+    imageModelId: idOrNull(request['imageModelId']),
+    modelId: idOrNull(request['modelId']),
+  }
+}
+
+function readFormatRequest(sent: unknown): Record<string, unknown> & { id: string; format: string } {
+  const request = isRecord(sent) ? sent : {}
+  const { id, format } = request
+  if (!isId(id) || !isSocialFormatId(format)) throw new Error(INVALID_REQUEST)
+  return { ...request, id, format }
+}
+
+/** What is wrong with it is said where it is compared with the post. */
+function readReference(sent: unknown): SocialFormatReference | null {
+  return isRecord(sent) ? (sent as unknown as SocialFormatReference) : null
+}
+
+function isId(id: unknown): id is string {
+  return typeof id === 'string' && id !== ''
+}
+
+function onlyIds(list: unknown): string[] {
+  return (Array.isArray(list) ? list : []).filter(isId)
+}
+
+function onlyFormats(list: unknown): string[] {
+  return (Array.isArray(list) ? list : []).filter(isSocialFormatId)
+}

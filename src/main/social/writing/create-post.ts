@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto'
+import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { listBrandImageModels } from '#main/brands/generation/brand-image-models.ts'
+import { requireBrand } from '#main/brands/brand-store.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { numberWithin, textStart } from '#shared/records.ts'
+import { DEFAULT_SOCIAL_FORMAT, isActiveSocialFormatId } from '#shared/social/social-formats.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
+import { SOCIAL_BRIEF_MAX, SOCIAL_POOL_MAX } from '#shared/social/social-template.ts'
+import { carryOutRun, holdPost } from '../creation-runs.ts'
+import { insertSocialCreation } from '../social-creations.ts'
+import { getSocialFolder } from '../social-folders.ts'
+import { FOLDER_NOT_FOUND } from '../social-requests.ts'
+import { generateCreation, type PostWishes } from './generate-post.ts'
+import { letPicturesLand, type OrderedPicture } from './landing-pictures.ts'
+import { resolvePickedModels } from './layout-model.ts'
+import { SOCIAL_IMAGES_MAX } from './picture-plan.ts'
+import { readPostType } from './post-plan.ts'
+
+export interface SocialCreateOrder {
+  brandId: string
+  folderId: string | null
+  formats: readonly string[]
+  /** Empty for a surprise. */
+  brief: string
+  postType: string | null
+  fileNames: readonly string[]
+  generateImage: boolean
+  imageCount?: number | undefined
+  imageModelId: string | null
+  /** The designer. */
+  modelId: string | null
+}
+
+export function requireKey(): void {
+  if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
+}
+
+/** Answers the post at once, still without a layout: it is written in the background. */
+export function createSocialCreation(order: SocialCreateOrder): SocialCreation {
+  requireKey()
+  const brand = requireBuiltBrand(order.brandId)
+  const folderId = requireBrandFolder(order.folderId, brand)
+  const wanted = [...new Set(order.formats)].filter(isActiveSocialFormatId)
+  const formats = wanted.length > 0 ? wanted : [DEFAULT_SOCIAL_FORMAT]
+  const wishes = readWishes(order)
+  const { id } = insertSocialCreation({
+    id: randomUUID(),
+    folderId,
+    brandId: brand.id,
+    name: '',
+    formats,
+    layouts: {},
+    approved: formats.length === 1,
+    look: null,
+    run: { kind: 'generate', format: formats[0] ?? null, startedAt: Date.now(), error: null },
+    reply: null,
+    sourcePostId: null,
+  })
+  const post = holdPost(id)
+  void writePost(post, brand, wishes)
+  return post
+}
+
+async function writePost(post: SocialCreation, brand: Brand, wishes: PostWishes): Promise<void> {
+  let pictures: OrderedPicture[] = []
+  const words = { label: 'generate', fallback: 'The post could not be written.' }
+  await carryOutRun(post.id, words, async () => {
+    pictures = await generateCreation(post, brand, wishes)
+  })
+  // Only now: the last one brings the review, which needs the post for itself, however early the pictures were ready.
+  letPicturesLand(post.id, pictures)
+}
+
+export function requireBuiltBrand(id: string): Brand {
+  const brand = requireBrand(id)
+  if (!brand.colors?.length) throw new Error('This brand has not been built yet.')
+  return brand
+}
+
+export function requireBrandFolder(id: string | null, brand: Pick<Brand, 'id'>): string | null {
+  if (id === null) return null
+  if (getSocialFolder(id)?.brandId !== brand.id) throw new Error(FOLDER_NOT_FOUND)
+  return id
+}
+
+/** Each once. */
+export function presentNames(fileNames: readonly string[], max: number): string[] {
+  return [...new Set(fileNames.map((name) => name.trim()))].filter(Boolean).slice(0, max)
+}
+
+function readWishes(order: SocialCreateOrder): PostWishes {
+  const { imageModelId, modelId } = order
+  const imageCount = order.generateImage
+    ? Math.round(numberWithin(order.imageCount, 1, 1, SOCIAL_IMAGES_MAX))
+    : 0
+  if (imageModelId && !listBrandImageModels().some(({ id }) => id === imageModelId)) {
+    throw new Error('That image model is not available.')
+  }
+  return {
+    brief: textStart(order.brief.trim(), SOCIAL_BRIEF_MAX),
+    postType: readPostType(order.postType),
+    fileNames: presentNames(order.fileNames, SOCIAL_POOL_MAX - imageCount),
+    imageCount,
+    imageModelId,
+    modelId: resolvePickedModels([modelId])[0] ?? null,
+  }
+}

@@ -1,0 +1,91 @@
+import type { Brand } from '#shared/brands/brands.ts'
+import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
+import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
+import type { SocialPostType } from '#shared/social/social-template.ts'
+import { socialSystemPrompt } from '../prompts/system-prompts.ts'
+import { requirePost } from '../social-requests.ts'
+import { listSocialCreations } from '../social-creations.ts'
+import { readBrandLogoAspect } from './brand-mark.ts'
+import { type OrderedPicture, orderPictures } from './landing-pictures.ts'
+import { askLayoutModel } from './layout-model.ts'
+import { buildNewPostPrompt } from './new-post-prompt.ts'
+import { describePoolEntries, poolAttachments } from './pool-entries.ts'
+import { planSocialPost } from './post-plan.ts'
+import { reviewCreationLayout } from './review-layout.ts'
+import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
+
+/** What the user wants of a new post. */
+export interface PostWishes {
+  /** Empty for a surprise. */
+  brief: string
+  postType: SocialPostType | null
+  fileNames: readonly string[]
+  /** How many pictures are to be drawn. */
+  imageCount: number
+  imageModelId: string | null
+  /** The designer; the best one unless chosen. */
+  modelId: string | null
+}
+
+/**
+ * Writes the first layout of a new post. Answers the pictures that are still being drawn: once the work on the post has
+ * ended, they may land in it.
+ */
+export async function generateCreation(
+  post: SocialCreation,
+  brand: Brand,
+  wishes: PostWishes,
+): Promise<OrderedPicture[]> {
+  const [format = DEFAULT_SOCIAL_FORMAT] = post.formats
+  const { brief, imageModelId } = wishes
+  const supplied = await describePoolEntries(brand, chosenPictures(brand, wishes))
+  const order = { ...wishes, postId: post.id, brand, format, count: wishes.imageCount, modelId: imageModelId }
+  const ordered = wishes.imageCount > 0 ? await orderPictures({ ...order, pool: supplied }) : []
+  const pool = [...supplied, ...ordered.map(({ entry }) => entry)]
+  const posts = listSocialCreations().filter(({ brandId }) => brandId === brand.id)
+  requirePost(post.id)
+  const plan = await planSocialPost({ ...wishes, brand, pool, format, sequence: posts.length })
+  const logoAspect = await readBrandLogoAspect(brand)
+  const earlierPosts = posts.filter(({ id }) => id !== post.id)
+  const system = socialSystemPrompt(format)
+  const user = buildNewPostPrompt({ brand, logoAspect, format, pool, plan, brief, earlierPosts })
+  const { content, modelId } = await askLayoutModel(post, brand, {
+    system,
+    user,
+    attachments: poolAttachments(pool),
+    modelId: wishes.modelId ?? undefined,
+    subject: 'Social post',
+    taskLabel: 'Social post layout',
+  })
+  const layout = await takeInLayout({
+    written: readLayoutReply(content),
+    postId: post.id,
+    format,
+    brand,
+    logoAspect,
+    needsPicture: pool.length > 0,
+    whenEmpty: 'The model returned an empty layout.',
+    pictures: { pool, own: pool.length },
+    cutsOut: true,
+    complete: (written) => ({
+      ...written,
+      ...(ordered.length > 0 && { pendingSlots: ordered.map(({ slot }) => slot) }),
+      ...(brief && { brief }),
+      ...(plan.postType && { postType: plan.postType }),
+      modelId,
+    }),
+  })
+  storeLayout(post, format, layout, {
+    // Palette and typefaces are the brand's.
+    changes: { look: null },
+    exchange: { kind: 'generate', modelId, system, user, response: content },
+  })
+  if (ordered.length === 0) await reviewCreationLayout(post.id, format)
+  return ordered
+}
+
+/** Without any, a post gets the first picture that it may borrow from the brand's board. */
+function chosenPictures(brand: Brand, { fileNames, imageCount }: PostWishes): readonly string[] {
+  return fileNames.length > 0 || imageCount > 0 ? fileNames : socialBrandImagePool(brand).slice(0, 1)
+}

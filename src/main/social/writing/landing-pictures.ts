@@ -1,0 +1,94 @@
+import { renderBrandSocialImage, socialImageAspectsFor } from '#main/brands/generation/post-pictures.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { sanitizeSocialCreationLayout } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import {
+  announcePost,
+  carryOutRun,
+  failureText,
+  isSocialCreationRunning,
+  startRun,
+} from '../creation-runs.ts'
+import { getSocialCreation, writeSocialCreationLayout } from '../social-creations.ts'
+import { requirePost } from '../social-requests.ts'
+import { planSocialImages } from './picture-plan.ts'
+import type { SocialPoolEntry } from './pool-entries.ts'
+import { reviewCreationLayout } from './review-layout.ts'
+
+/** A picture under way to its slot. */
+export interface OrderedPicture {
+  slot: number
+  entry: SocialPoolEntry
+  file: Promise<string>
+}
+
+export interface PictureOrder {
+  postId: string
+  brand: Brand
+  brief: string
+  postType: string | null
+  format: string
+  count: number
+  modelId: string | null
+  /** The pictures that the post has already. */
+  pool: readonly SocialPoolEntry[]
+}
+
+/** Decides what the pictures of a post show, and has them drawn. Whoever designs it doesn't wait for them. */
+export async function orderPictures(order: PictureOrder): Promise<OrderedPicture[]> {
+  const { postId, brand, format, modelId, pool } = order
+  const plans = await planSocialImages({ ...order, aspects: socialImageAspectsFor(modelId, format) })
+  requirePost(postId)
+  return plans.map(({ prompt, subject, aspect, aspectRatio, transparent }, index) => {
+    const file = renderBrandSocialImage({ brandId: brand.id, prompt, aspect, modelId, transparent })
+    // It may fail before anybody asks for it.
+    file.catch(() => {})
+    const size = { width: Math.round(aspectRatio * 1000), height: 1000 }
+    const entry = { fileName: '', title: subject, ...size, pending: true, transparent }
+    return { slot: pool.length + index, entry, file }
+  })
+}
+
+/** Lets each picture land in the post when it is there, however long that takes. */
+export function letPicturesLand(postId: string, pictures: readonly OrderedPicture[]): void {
+  for (const { slot, file } of pictures) {
+    file.then(
+      (fileName) => settleSlot(postId, slot, { fileName }),
+      (error: unknown) =>
+        settleSlot(postId, slot, { error: failureText(error, 'The picture could not be drawn.') }),
+    )
+  }
+}
+
+export type SlotOutcome = { fileName: string; error?: undefined } | { error: string }
+
+/** Writes a picture, or why there is none, into every layout that waits for it. The last one brings the review. */
+export function settleSlot(postId: string, slot: number, outcome: SlotOutcome): void {
+  const post = getSocialCreation(postId)
+  if (!post) return
+  const [primary = ''] = post.formats
+  const wasWaiting = Boolean(post.layouts[primary]?.pendingSlots?.includes(slot))
+  for (const format of post.formats) {
+    writeSocialCreationLayout(postId, format, (stored) =>
+      stored ? withOutcome(sanitizeSocialCreationLayout(stored, format), slot, outcome) : null,
+    )
+  }
+  announcePost(postId)
+  const isComplete = !getSocialCreation(postId)?.layouts[primary]?.pendingSlots
+  if (wasWaiting && isComplete && !isSocialCreationRunning(postId)) {
+    startRun(postId, 'refine', primary)
+    void carryOutRun(postId, { label: 'review', fallback: 'The post could not be reviewed.' }, () =>
+      reviewCreationLayout(postId, primary),
+    )
+  }
+}
+
+/** Null for a layout that doesn't wait for this picture. */
+function withOutcome(layout: SocialTemplate, slot: number, outcome: SlotOutcome): SocialTemplate | null {
+  const { pendingSlots, pendingError: _error, ...settled } = layout
+  if (!pendingSlots?.includes(slot)) return null
+  if (outcome.error !== undefined) return { ...layout, pendingError: outcome.error }
+  const pool = (layout.pool ?? []).with(slot, outcome.fileName)
+  const open = pendingSlots.filter((pending) => pending !== slot)
+  return open.length > 0 ? { ...layout, pool, pendingSlots: open } : { ...settled, pool }
+}

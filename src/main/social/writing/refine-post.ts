@@ -1,0 +1,133 @@
+import { getBrand } from '#main/brands/brand-store.ts'
+import { clipText } from '#shared/brands/brand-text.ts'
+import { textOrEmpty } from '#shared/records.ts'
+import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
+import { socialCutoutInstructions } from '../prompts/cutout-instructions.ts'
+import { buildSocialRefineUserPrompt } from '../prompts/refine-prompt.ts'
+import { socialRefineSystemPrompt } from '../prompts/system-prompts.ts'
+import { carryOutRun, settleParts, startRun } from '../creation-runs.ts'
+import { requirePost } from '../social-requests.ts'
+import { readBrandLogoAspect } from './brand-mark.ts'
+import { presentNames, requireKey } from './create-post.ts'
+import { carrySocialTemplateIdentity } from './layout-identity.ts'
+import { askLayoutModel } from './layout-model.ts'
+import { poolAttachments } from './pool-entries.ts'
+import { renderForModel } from './post-render.ts'
+import { SOCIAL_REPLY_MAX } from './review-layout.ts'
+import { ownPictures, readLayoutPictures, settledLayout } from './settled-layout.ts'
+import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
+
+const REFINE_FAILED = 'The post could not be refined.'
+
+/** Changes one laid-out format by a sentence of the user, or all of them. Answers the post when the work has begun. */
+export function refineSocialCreation(
+  id: string,
+  format: string,
+  instruction: string,
+  fileNames: readonly string[] = [],
+  allFormats = false,
+): SocialCreation {
+  requireKey()
+  const post = requirePost(id)
+  const layout = requireFinishedLayout(post, format)
+  const wish = instruction.trim()
+  if (!wish) throw new Error('Say what to change.')
+  const added = presentNames(fileNames, Infinity)
+  if (allFormats && added.length > 0) throw new Error('Attach new pictures to one format at a time.')
+  // Nobody pays for a change that can't be made.
+  ownPictures(layout, post.brandId ? getBrand(post.brandId) : null, added)
+  const started = startRun(id, 'refine', format)
+  void carryOutRun(id, { label: 'refine', fallback: REFINE_FAILED }, async () => {
+    const targets = allFormats ? finishedFormats(post, format) : [format]
+    const failures = await settleParts(
+      targets.map((target) => runRefine(post, target, wish, added)),
+      REFINE_FAILED,
+    )
+    if (failures.length > 0) throw new Error(failures.join('; '))
+  })
+  return started
+}
+
+export function requireFinishedLayout({ layouts }: SocialCreation, format: string) {
+  const layout = layouts[format]
+  if (!layout) throw new Error('This format has not been laid out yet.')
+  if (isWaitingForPictures(layout)) throw new Error('Wait for the pictures to finish.')
+  return layout
+}
+
+/** The given one first, then all others that can be worked on. */
+export function finishedFormats({ formats, layouts }: SocialCreation, first: string): string[] {
+  const others = formats.filter((format) => {
+    const layout = layouts[format]
+    return format !== first && layout && !isWaitingForPictures(layout)
+  })
+  return [first, ...others]
+}
+
+/** Changes one format. The post is the one that the user saw. */
+export async function runRefine(
+  post: SocialCreation,
+  format: string,
+  instruction: string,
+  fileNames: readonly string[],
+): Promise<void> {
+  const brand = post.brandId ? getBrand(post.brandId) : null
+  const stored = requireFinishedLayout(post, format)
+  const pictures = await readLayoutPictures(stored, brand, fileNames)
+  if (!pictures) {
+    throw new Error('A post image could not be read. Replace the missing image before refining the post.')
+  }
+  const { pool } = pictures
+  const previous = {
+    ...settledLayout(stored, brand),
+    ...(pool.length > 0 && { pool: pool.map(({ fileName }) => fileName) }),
+  }
+  const logoAspect = await readBrandLogoAspect(brand)
+  const rendered = await renderForModel(previous, post, brand, 'social refine')
+  const system = socialRefineSystemPrompt(format, previous.layoutGrid)
+  const prompt = buildSocialRefineUserPrompt({
+    brand,
+    look: post.look,
+    logoAspect,
+    format,
+    template: previous,
+    pool,
+    instruction,
+    suppliedFileNames: fileNames,
+    isRendered: rendered !== null,
+  })
+  const user = `${prompt}\n\n${socialCutoutInstructions(true)}`
+  const { content, modelId } = await askLayoutModel(post, brand, {
+    system,
+    user,
+    attachments: [...(rendered ? [rendered] : []), ...poolAttachments(pool)],
+    subject: 'Social refine',
+    taskLabel: 'Social post refine',
+  })
+  const written = readLayoutReply(content)
+  const layout = await takeInLayout({
+    written,
+    postId: post.id,
+    format,
+    brand,
+    logoAspect,
+    grid: previous.layoutGrid,
+    whenEmpty: 'The model returned a post with nothing in it.',
+    pictures,
+    cutsOut: true,
+    complete: (refined) => carrySocialTemplateIdentity(previous, refined, instruction),
+  })
+  const reply = clipText(textOrEmpty(written['reply']), SOCIAL_REPLY_MAX)
+  storeLayout(post, format, layout, {
+    changes: { reply: reply || null },
+    exchange: {
+      kind: 'refine',
+      instruction,
+      previousTemplate: previous,
+      modelId,
+      system,
+      user,
+      response: content,
+    },
+  })
+}
