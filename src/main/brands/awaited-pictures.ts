@@ -1,4 +1,5 @@
 import { type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { tellOfBoardPicture } from './board-news.ts'
 import { updateBrandMoodImage } from './brand-board.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
@@ -11,6 +12,7 @@ export function deliverBoardPicture(brandId: string, imageId: string, fileName: 
   if (!image || image.fileName) return
   updateBrandMoodImage(brandId, { ...image, status: 'completed', fileName, error: null })
   if (image.error === BRAND_WORK_LOST_ERROR) settleFoundBoard(brandId)
+  tellOfBoardPicture(brandId)
 }
 
 /** The last exit had cut the board short, and its pictures turn up one by one. */

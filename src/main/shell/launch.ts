@@ -5,6 +5,7 @@ import { endApplication, isQuitting, quit } from '#desktop/life-cycle.ts'
 import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { findAppWindow, onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
+import { onBoardPicture } from '#main/brands/board-news.ts'
 import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
@@ -73,6 +74,7 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
   setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
+  onBoardPicture((brandId) => inBackground('[social]', () => startOpeningPost(brandId)))
   installAppMenu()
   registerChannels(rendererSecurity().handle)
   setupSocialRaster(rendererSecurity().protectWindow)
@@ -115,6 +117,12 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
   inBackground('[leftovers]', clearLeftovers)
   keepRunningAfterErrors()
+}
+
+/** What writes posts is loaded when it is first needed. */
+async function startOpeningPost(brandId: string): Promise<void> {
+  const { maybeStartBrandDemoPost } = await import('#main/social/writing/opening-post.ts')
+  await maybeStartBrandDemoPost(brandId)
 }
 
 /** A failure that nobody caught must not take the images under way with it. */

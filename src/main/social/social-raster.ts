@@ -7,12 +7,14 @@ import { onNote } from '#desktop/messages.ts'
 import { capturePage, resizePage, type PageSize } from '#desktop/page-output.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { DesktopWindow } from '#desktop/windows.ts'
+import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { registeredCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { SOCIAL_RENDER_MAX_WIDTH, type SocialTemplate } from '#shared/social/social-template.ts'
 
 const START_TIMEOUT_MS = 30_000
 const JOB_TIMEOUT_MS = 45_000
+const MARK_TIMEOUT_MS = 20_000
 const MIN_WIDTH = 64
 const MIN_HEIGHT = 16
 const JPEG_QUALITY = 86
@@ -40,11 +42,8 @@ export function socialRenderSize(template: SocialTemplate, width: number): PageS
   return { width: across, height: Math.max(MIN_HEIGHT, Math.round(across * socialCanvasOf(template).ratio)) }
 }
 
-/** One picture at a time, in the order in which they were asked for. */
 export function renderSocialPng(request: SocialRenderRequest): Promise<Buffer> {
-  const turn = lastTurn.then(() => renderNow(request))
-  lastTurn = turn.catch(() => {})
-  return turn
+  return onPage((window) => renderNow(window, request))
 }
 
 /** In the encoding that the request names. */
@@ -63,7 +62,7 @@ export async function tryRenderSocialPng(
   request: SocialRenderRequest,
   label: string,
 ): Promise<Buffer | null> {
-  return tryRender(() => renderSocialPng(request), label)
+  return tryOnPage(() => renderSocialPng(request), label)
 }
 
 export async function tryRenderSocialJpeg(
@@ -71,35 +70,63 @@ export async function tryRenderSocialJpeg(
   label: string,
   quality = AGENT_JPEG_QUALITY,
 ): Promise<Buffer | null> {
-  return tryRender(() => renderSocialImage({ ...request, format: 'jpeg', quality }), label)
+  return tryOnPage(() => renderSocialImage({ ...request, format: 'jpeg', quality }), label)
 }
 
-async function tryRender(render: () => Promise<Buffer>, label: string): Promise<Buffer | null> {
+/** The symbol of a logo without its name, else the whole logo. Null for one that has no outlines. */
+export async function tryExtractLogoMark(svg: string): Promise<PatternLogo | null> {
+  return tryOnPage(() => onPage((window) => extractNow(window, svg)), 'logo mark')
+}
+
+async function tryOnPage<T>(work: () => Promise<T>, label: string): Promise<T | null> {
   if (!protectWindow) return null
   try {
-    return await render()
+    return await work()
   } catch (error) {
     console.error(`[social-raster] ${label}:`, error instanceof Error ? error.message : error)
     return null
   }
 }
 
-async function renderNow({ template, pool, look, width }: SocialRenderRequest): Promise<Buffer> {
+/** One piece of work at a time, in the order in which they were asked for. */
+function onPage<T>(work: (window: DesktopWindow) => Promise<T>): Promise<T> {
+  const turn = lastTurn.then(async () => {
+    const window = await readyWindow()
+    try {
+      return await work(window)
+    } catch (error) {
+      const closed = window.isClosed()
+      // A page that hangs would hold up all work after this.
+      if (renderer?.window === window) disposeSocialRaster()
+      throw closed ? new Error('The post renderer closed.', { cause: error }) : error
+    }
+  })
+  lastTurn = turn.catch(() => {})
+  return turn
+}
+
+async function renderNow(
+  window: DesktopWindow,
+  { template, pool, look, width }: SocialRenderRequest,
+): Promise<Buffer> {
   const size = socialRenderSize(template, width)
-  const window = await readyWindow()
   const customFormats = registeredCustomSocialFormats()
   const job: SocialRenderJob = { id: randomUUID(), template, pool, look, ...size, customFormats }
-  try {
-    await Promise.all([resizePage(window, size), drawn(window, job)])
-    const png = await capturePage(window, size)
-    assertSize(png, size)
-    return png
-  } catch (error) {
-    const closed = window.isClosed()
-    // A page that hangs would hold up every picture after this one.
-    if (renderer?.window === window) disposeSocialRaster()
-    throw closed ? new Error('The post renderer closed.', { cause: error }) : error
-  }
+  await Promise.all([resizePage(window, size), drawn(window, job)])
+  const png = await capturePage(window, size)
+  assertSize(png, size)
+  return png
+}
+
+async function extractNow(window: DesktopWindow, svg: string): Promise<PatternLogo | null> {
+  const id = randomUUID()
+  const found = told(window, 'social-render:logo-result', {
+    id,
+    timeoutMs: MARK_TIMEOUT_MS,
+    tooLate: 'Cutting the logo symbol timed out.',
+  })
+  window.send('social-render:logo-job', { id, svg })
+  return sanitizePatternLogo(await found)
 }
 
 /** A picture of another size was taken of something else: stretched it would look right and be wrong. */
@@ -160,26 +187,22 @@ async function drawn(window: DesktopWindow, job: SocialRenderJob): Promise<void>
   await ready
 }
 
-/** Waits for what the page tells, of the job with this id where it has one. */
+/** What the page tells, of the job with this id where it has one. */
 function told(
   window: DesktopWindow,
   channel: string,
   { id, timeoutMs, tooLate }: { id?: string; timeoutMs: number; tooLate: string },
-): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => finish(new Error(tooLate)), timeoutMs)
-    const closed = (): void => finish(new Error('The post renderer closed.'))
-    const stopListening = onNote(channel, (sender, jobId) => {
-      if (sender.window === window && jobId === id) finish()
-    })
-    window.once('closed', closed)
-
-    function finish(error?: Error): void {
-      clearTimeout(timer)
-      stopListening()
-      window.off('closed', closed)
-      if (error) reject(error)
-      else resolve()
-    }
+): Promise<unknown> {
+  const { promise, resolve, reject } = Promise.withResolvers<unknown>()
+  const timer = setTimeout(() => reject(new Error(tooLate)), timeoutMs)
+  const closed = (): void => reject(new Error('The post renderer closed.'))
+  const stopListening = onNote(channel, (sender, jobId, answer) => {
+    if (sender.window === window && jobId === id) resolve(answer)
+  })
+  window.once('closed', closed)
+  return promise.finally(() => {
+    clearTimeout(timer)
+    stopListening()
+    window.off('closed', closed)
   })
 }

@@ -1,16 +1,24 @@
 import assert from 'node:assert/strict'
-import { before, mock, test } from 'node:test'
+import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { SocialCreateRequest } from '#bridge/social.ts'
-import { createBrand, deleteBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
-import { getSocialCreation, writeSocialCreationLayout } from '#main/social/social-creations.ts'
-import type { SocialCreation } from '#shared/social/social-posts.ts'
-import { CHAT_ROUTE, chatAnswer, DECISIONS_ROUTE, decisionAnswer } from '#stand-ins/openrouter.ts'
+import {
+  getSocialCreation,
+  insertSocialCreation,
+  listSocialCreations,
+} from '#main/social/social-creations.ts'
+import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
+import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'
+import { scriptWriters, writerAsked, writtenLayout } from '../../support/post-writers.ts'
+import { postLayout, socialPost } from '../../support/social.ts'
 import { until } from '../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
@@ -21,35 +29,33 @@ before(async () => {
   for (const method of ['error', 'warn'] as const) mock.method(console, method, () => {})
   const picture = sharp({ create: { width: 500, height: 400, channels: 3, background: '#808080' } })
   const bytes = await picture.png().toBuffer()
-  for (const name of ['board-1.png', 'board-2.png', 'own.png', 'new.png']) {
-    await writeGeneratedMediaFile(name, bytes)
-  }
+  const names = [
+    'disliked',
+    'board-1',
+    'board-2',
+    ...Array.from({ length: 12 }, (_, index) => `own-${index}`),
+  ]
+  for (const name of names) await writeGeneratedMediaFile(`${name}.png`, bytes)
 })
+beforeEach(() => scriptWriters(openRouter, { design: writtenLayout(), pictures: TWO_PICTURES }))
+
+const TWO_PICTURES = {
+  pictures: ['scene', 'scene'].map((backgroundTreatment) => ({
+    backgroundTreatment,
+    prompt: 'A loaf',
+    aspect: '1:1',
+  })),
+}
 
 function builtBrand(name = 'Salt'): string {
   const { id } = createBrand({ name })
-  const board = [
-    moodImage('0', { fileName: 'board-0.png', disliked: true }),
+  const moodImages = [
+    moodImage('0', { fileName: 'disliked.png', disliked: true }),
     moodImage('1', { fileName: 'board-1.png', title: 'The counter at six' }),
     moodImage('2', { fileName: 'board-2.png' }),
   ]
-  updateBrand(id, { colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }], moodImages: board })
+  updateBrand(id, { colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }], moodImages })
   return id
-}
-
-const LAYOUT = {
-  name: 'Bread before noon',
-  background: 'paper',
-  layers: [
-    { id: 'photo', type: 'image', slot: 0, fileName: 'made-up.png', frame: { x: 0, y: 0, w: 1, h: 0.5 } },
-    {
-      id: 'title',
-      type: 'text',
-      role: 'headline',
-      text: 'Baked before noon',
-      frame: { x: 0.1, y: 0.6, w: 0.8 },
-    },
-  ],
 }
 
 async function create(request: Partial<SocialCreateRequest> = {}): Promise<SocialCreation> {
@@ -63,24 +69,196 @@ async function create(request: Partial<SocialCreateRequest> = {}): Promise<Socia
 }
 
 async function atRest({ id }: Pick<SocialCreation, 'id'>): Promise<SocialCreation> {
-  await until(() => !isSocialCreationRunning(id))
+  const isIdle = () =>
+    !isSocialCreationRunning(id) && !Object.values(read(id).layouts).some(isWaitingForPictures)
+  await until(isIdle)
+  return read(id)
+}
+
+function read(id: string): SocialCreation {
   return getSocialCreation(id) ?? assert.fail('The post is gone.')
 }
 
+function layoutOf(post: SocialCreation, format = 'portrait'): SocialTemplate {
+  return post.layouts[format] ?? assert.fail(post.run?.error ?? 'no layout')
+}
+
+/** A post with a layout for each of the formats. */
+function finishedPost(formats: string[], changes: Partial<SocialTemplate> = {}): SocialCreation {
+  const layouts = Object.fromEntries(
+    formats.map((format) => [
+      format,
+      { ...postLayout(), pool: ['own-0.png'], brief: 'Our loaf', ...changes },
+    ]),
+  )
+  return insertSocialCreation(socialPost({ brandId: builtBrand(), formats, layouts }))
+}
+
 test('a new post shows the first picture that it may borrow, under the name that its designer gave it', async () => {
-  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...LAYOUT, pool: ['stolen.png'], modelId: 'me' }))
+  const made = writtenLayout()
+  const [photo, ...others] = made.layers
+  const layers = [{ ...photo, fileName: 'made-up.png' }, ...others]
+  scriptWriters(openRouter, { design: { ...made, layers, pool: ['stolen.png'], modelId: 'me' } })
   openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ postType: { choice: 'product' } }))
   const started = await create({ formats: ['square', 'square', 'no-format', 'vertical'] })
-  assert.deepEqual(
-    [started.formats, started.approved, started.run?.kind],
-    [['square', 'vertical'], false, 'generate'],
-  )
+  assert.deepEqual([started.formats, started.approved], [['square', 'vertical'], false])
+  assert.equal(started.run?.kind, 'generate')
 
-  const { layouts, name, run } = await atRest(started)
-  const layout = layouts['square'] ?? assert.fail('no layout')
-  assert.deepEqual([run, name, layout.format, layout.id], [null, LAYOUT.name, 'square', started.id])
+  const post = await atRest(started)
+  const layout = layoutOf(post, 'square')
+  assert.deepEqual([post.run, post.name, layout.id], [null, made.name, post.id])
   assert.deepEqual([layout.pool, layout.brief, layout.postType], [['board-1.png'], 'Our loaf', 'product'])
   assert.notEqual(layout.modelId, 'me')
   assert.ok(layout.layers.every((layer) => !('fileName' in layer)))
   assert.match(chats()[0]?.user ?? '', /The counter at six/)
+})
+
+test('drawn pictures find their slots, whether they or the layout are ready first', async () => {
+  for (const late of [IMAGES_ROUTE, CHAT_ROUTE]) {
+    const request = { fileNames: ['own-1.png'], generateImage: true, imageCount: 2 }
+    const planned = openRouter.requestsTo(CHAT_ROUTE).length + 1
+    const post = await create(request)
+    await until(() => openRouter.requestsTo(CHAT_ROUTE).length >= planned)
+    const finish = openRouter.hold(late)
+    if (late === IMAGES_ROUTE) {
+      await until(() => read(post.id).layouts['portrait'] !== undefined && !isSocialCreationRunning(post.id))
+      const waiting = layoutOf(read(post.id))
+      assert.deepEqual(
+        [waiting.pool, waiting.pendingSlots],
+        [
+          ['own-1.png', '', ''],
+          [1, 2],
+        ],
+      )
+      const layout = { ...waiting, background: 'ink', pool: ['stale.png'] }
+      const saved = await bridge.socialSaveLayout({ id: post.id, format: 'portrait', layout })
+      assert.deepEqual(saved.ok && layoutOf(saved.creation).pool, waiting.pool)
+    }
+    finish()
+    const { pool = [], pendingSlots, background } = layoutOf(await atRest(post))
+    assert.deepEqual([pool.length, pool.every(Boolean), pendingSlots], [3, true, undefined], late)
+    assert.equal(background, late === IMAGES_ROUTE ? 'ink' : 'paper', 'an edit outlives the pictures')
+  }
+})
+
+test('a picture that could not be drawn leaves its slot open, and the post can still be changed', async () => {
+  openRouter.answerOnce(IMAGES_ROUTE, { status: 400, body: { error: { message: 'Not this one.' } } })
+  const post = await atRest(await create({ generateImage: true, imageCount: 2 }))
+  await until(() => layoutOf(read(post.id)).pool?.some(Boolean) ?? false)
+  const { pendingSlots, pendingError } = layoutOf(read(post.id))
+  assert.equal(pendingSlots?.length, 1)
+  assert.match(pendingError ?? '', /Not this one/)
+})
+
+test('what a designer leaves out or spoils is said on the post', async () => {
+  const cases: [reply: string | object, error: string][] = [
+    ['Sorry, I can not do that.', 'The model returned an unreadable response.'],
+    ['{"name": "Half an ans', 'The model returned an unreadable response.'],
+    [{ name: 'Bread' }, 'The model returned an empty layout.'],
+    [{ layers: [{ type: 'video' }] }, 'The model returned an empty layout.'],
+  ]
+  for (const [design, error] of cases) {
+    scriptWriters(openRouter, { design })
+    const { run, layouts } = await atRest(await create())
+    assert.deepEqual([run?.error, layouts], [error, {}])
+  }
+})
+
+test('nothing more is bought for a brand that was deleted meanwhile', async () => {
+  const finish = openRouter.hold(DECISIONS_ROUTE)
+  const post = await create()
+  await until(() => openRouter.requestsTo(DECISIONS_ROUTE).length > 0)
+  deleteBrand(post.brandId ?? '')
+  finish()
+  await until(() => !isSocialCreationRunning(post.id))
+  assert.equal(chats().length, 0)
+})
+
+test('a refinement keeps the post, adds to its history and takes no disliked picture', async () => {
+  const { id } = finishedPost(['portrait'])
+  const refined = writtenLayout('Still warm')
+  scriptWriters(openRouter, { refine: { ...refined, reply: 'Done.', pool: [] } })
+  const request = { id, format: 'portrait', instruction: ' Warmer ', fileNames: ['own-2.png'] }
+  const answer = await bridge.socialRefine(request)
+  assert.equal(answer.ok && answer.creation.run?.kind, 'refine')
+  const post = await atRest({ id })
+  const { pool, brief } = layoutOf(post)
+  assert.deepEqual([post.reply, post.name, brief], ['Done.', refined.name, 'Our loaf → Warmer'])
+  assert.deepEqual(pool, ['own-0.png', 'own-2.png'], 'borrowed pictures that nobody used stay with the board')
+  assert.equal(chats()[0]?.images.length, 3, 'its own, the new one, and one of the board')
+})
+
+test('a refinement that can not be made is refused before it is paid', async () => {
+  const { id } = finishedPost(['portrait', 'square'])
+  const waiting = finishedPost(['portrait'], { pool: [''], pendingSlots: [0] })
+  const many = Array.from({ length: 10 }, (_, index) => `own-${index + 1}.png`)
+  const cases: [request: object, error: string | RegExp][] = [
+    [{ instruction: ' ' }, 'Say what to change.'],
+    [{ format: 'vertical' }, 'This format has not been laid out yet.'],
+    [{ id: waiting.id }, 'Wait for the pictures to finish.'],
+    [{ allFormats: true, fileNames: ['own-1.png'] }, 'Attach new pictures to one format at a time.'],
+    [{ fileNames: many }, /^A post can hold 10 pictures, and there is room for 9 more/],
+  ]
+  for (const [request, error] of cases) {
+    const answer = await bridge.socialRefine({ id, format: 'portrait', instruction: 'Warmer', ...request })
+    assert.match(answer.ok ? '' : answer.error, typeof error === 'string' ? new RegExp(`^${error}$`) : error)
+  }
+  assert.equal(chats().length, 0)
+})
+
+test('formats are changed side by side, and one that fails leaves the others changed', async () => {
+  const { id } = finishedPost(['portrait', 'square', 'vertical'])
+  let asked = 0
+  const refine = () => (++asked === 2 ? 'Hm.' : writtenLayout('Still warm'))
+  scriptWriters(openRouter, { refine })
+  await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
+  const { run, layouts } = await atRest({ id })
+  assert.equal(run?.error, 'The model returned an unreadable response.')
+  assert.equal(Object.values(layouts).filter(({ brief }) => brief?.endsWith('Warmer')).length, 2)
+})
+
+test('an approved post is laid out for its other formats', async () => {
+  const { id } = finishedPost(['portrait'])
+  scriptWriters(openRouter, { adapt: (user: string) => (/9:16/.test(user) ? 'Hm.' : writtenLayout()) })
+  const added = await bridge.socialAddFormats({ id, formats: ['square', 'vertical', 'square'] })
+  assert.equal(added.ok && added.creation.run?.kind, 'formats')
+  const post = await atRest({ id })
+  assert.deepEqual(
+    [post.formats, Object.keys(post.layouts)],
+    [
+      ['portrait', 'square', 'vertical'],
+      ['portrait', 'square'],
+    ],
+  )
+  assert.equal(post.run?.error, 'The model returned an unreadable response.')
+  const { pool, format, brief } = layoutOf(post, 'square')
+  assert.deepEqual([pool, format, brief], [['own-0.png'], 'square', 'Our loaf'])
+
+  scriptWriters(openRouter, { adapt: writtenLayout() })
+  assert.ok((await bridge.socialApprove(id)).ok)
+  const complete = await atRest({ id })
+  assert.deepEqual([Object.keys(complete.layouts).length, complete.run, complete.approved], [3, null, true])
+})
+
+test('a refused request for more formats leaves the post as it was', async () => {
+  const { id, formats } = finishedPost(['portrait'], { pool: [''], pendingSlots: [0] })
+  const answer = await bridge.socialAddFormats({ id, formats: ['square'] })
+  assert.equal(answer.ok || answer.error, 'Wait for the pictures to finish.')
+  assert.deepEqual(read(id).formats, formats)
+})
+
+test('a brand gets one post by itself, however many pictures arrive at once', async () => {
+  const brandId = builtBrand()
+  const posts = () => listSocialCreations().filter((post) => post.brandId === brandId)
+  const brief = '"Baked before noon". The sourdough.'
+  scriptWriters(openRouter, { opening: { posts: [{ postType: 'product', brief }] }, design: writtenLayout() })
+  await Promise.all([1, 2, 3].map(() => maybeStartBrandDemoPost(brandId)))
+  await maybeStartBrandDemoPost(brandId)
+  const [post, ...others] = posts()
+  assert.equal(others.length, 0)
+  const { brief: written, postType } = layoutOf(await atRest(post ?? assert.fail('no post')))
+  assert.deepEqual([written, postType, getBrand(brandId)?.socialFreeUsed], [brief, 'product', true])
+  const preview = await bridge.socialBrandPreview(brandId)
+  assert.deepEqual(preview.ok && [preview.creation?.id, preview.demoPending], [post?.id, false])
+  assert.equal(chats().filter(({ user }) => writerAsked(user) === 'opening').length, 1)
 })

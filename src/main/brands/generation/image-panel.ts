@@ -10,6 +10,7 @@ import { brandMedium } from '#shared/brands/brand-medium.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { deliverBoardPicture } from '../awaited-pictures.ts'
+import { tellOfBoardPicture } from '../board-news.ts'
 import { updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
@@ -223,6 +224,7 @@ function failPicture(brandId: string, image: MoodImage, error: unknown): void {
   console.error('[brand-image]', brandId, image.id, message)
   try {
     updateBrandMoodImage(brandId, { ...image, status: 'failed', fileName: null, error: message })
+    tellOfBoardPicture(brandId)
   } catch (unwritten) {
     // The other pictures of the batch go on; this one is settled at the next start.
     console.error('[brand-image]', brandId, image.id, unwritten)

@@ -1,21 +1,27 @@
 import { createHash } from 'node:crypto'
 import { readLogoSvg } from '#main/media/logo-files.ts'
+import { tryExtractLogoMark } from '#main/social/social-raster.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
-import { readBrandPatternMark } from '../brand-patterns.ts'
+import { readBrandPatternMark, writeBrandPatternMark } from '../brand-patterns.ts'
 import { getBrand } from '../brand-store.ts'
 
 /** Raise it when symbols are taken out of logos in another way. */
 const MARK_VERSION = 1
 
-/** The symbol that patterns may repeat, as long as it was taken out of the logo that the brand has now. */
+/** The symbol that patterns may repeat, taken out of the logo that the brand has now. Null when it can't be found. */
 export async function brandPatternMark(brandId: string): Promise<PatternLogo | null> {
   const brand = getBrand(brandId)
   const svg = brand && (await readPristineLogoSvg(brand))
   if (!svg) return null
+  const key = markKey(svg)
   const stored = readBrandPatternMark(brandId)
-  return stored?.key === markKey(svg) ? sanitizePatternLogo(stored.mark) : null
+  if (stored?.key === key) return sanitizePatternLogo(stored.mark)
+  const mark = await tryExtractLogoMark(svg)
+  // A failure isn't kept: the next round tries again.
+  if (mark) writeBrandPatternMark(brandId, { key, mark })
+  return mark
 }
 
 export function markKey(svg: string): string {
