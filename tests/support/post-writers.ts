@@ -6,6 +6,7 @@ import { readChatRequest } from './chat-requests.ts'
 const WRITERS = {
   opening: /^Write \d+ opening post/m,
   pictures: /^WHAT THE USER WANTS THE POST TO BE ABOUT:$/m,
+  review: /^REVIEW YOUR OWN POST/m,
   refine: /^INSTRUCTION FROM THE USER:$/m,
   adapt: /^THE APPROVED POST/m,
   design: /^THE POST$/m,
