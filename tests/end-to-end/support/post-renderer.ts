@@ -15,9 +15,20 @@ import { openTestStudio } from '../../support/studio.ts'
  */
 export async function startPostRenderer(): Promise<{ close: () => Promise<void> }> {
   const studio = openTestStudio()
+  runMigrations(migrateStores)
+  const close = await startRenderPage()
+  return {
+    close: async () => {
+      await close()
+      studio.close()
+    },
+  }
+}
+
+/** The same inside a studio that is open already. Answers how to end it. */
+export async function startRenderPage(): Promise<() => Promise<void>> {
   const fonts = await startFontService()
   Object.assign(process.env, fonts.environment)
-  runMigrations(migrateStores)
   serveScheme('app', (url) => serveInterface(url, 'build/interface'))
   serveScheme('app-media', serveMedia)
   const { ready } = await startDesktop({
@@ -30,12 +41,9 @@ export async function startPostRenderer(): Promise<{ close: () => Promise<void> 
   })
   await ready
   setupSocialRaster(rendererSecurity().protectWindow)
-  return {
-    close: async () => {
-      await closeDesktop()
-      await fonts.close()
-      studio.close()
-    },
+  return async () => {
+    await closeDesktop()
+    await fonts.close()
   }
 }
 
