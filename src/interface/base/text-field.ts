@@ -1,0 +1,7 @@
+/** Keys belong to it before they mean anything to the screen. */
+export function isTextField(target: EventTarget | null): boolean {
+  if (!(target instanceof Element)) return false
+  return (
+    target.closest('textarea, input, select, [contenteditable], [role=combobox], [role=listbox]') !== null
+  )
+}

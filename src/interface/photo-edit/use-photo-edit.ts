@@ -1,0 +1,220 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
+import { bridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import { photoEditErrorText } from './photo-edit-errors.ts'
+
+const POLL_MS = 1500
+
+// The open photo outlives a visit to another page, with what was marked on it.
+const history = shallowRef<PhotoEditHistory | null>(null)
+const viewedId = ref<string | null>(null)
+const regions = shallowRef<PhotoEditRegion[]>([])
+const frame = shallowRef<PhotoEditFrame | null>(null)
+const isStarting = ref(false)
+const reusedFrom = ref<string | null>(null)
+
+/** The photo that the edit page has open, its versions, and what is marked on the one that is shown. */
+export function usePhotoEdit() {
+  const { notifyError } = useNotify()
+  const loading = ref(false)
+  /** Answers of earlier openings are dropped, and all of them once the page is left. */
+  let turn = 0
+  let isLeft = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const processing = computed(() => history.value?.versions.find(({ status }) => status === 'processing'))
+  const versions = computed(
+    () => history.value?.versions.filter(({ status, fileName }) => status === 'completed' && fileName) ?? [],
+  )
+  const viewed = computed(
+    () => versions.value.find(({ id }) => id === viewedId.value) ?? versions.value.at(-1) ?? null,
+  )
+  const busy = computed(() => isStarting.value || processing.value !== undefined)
+  const failure = computed(() => {
+    const newest = history.value?.versions.at(-1)
+    return newest?.status === 'failed' ? newest : null
+  })
+  const reusing = computed(() => reusedFrom.value !== null)
+  const reusable = computed(() => reusing.value || isMarkedEdit(viewed.value))
+
+  function applyHistory(next: PhotoEditHistory): void {
+    const awaited = processing.value?.id
+    history.value = next
+    if (awaited) viewIfCompleted(awaited)
+  }
+
+  /** What failed changes neither view nor marks, so that it can be corrected and tried again. */
+  function viewIfCompleted(id: string): void {
+    const version = history.value?.versions.find((known) => known.id === id)
+    if (version?.status !== 'completed') return
+    viewedId.value = id
+    clearMarks()
+  }
+
+  async function open(fileName: string, keepMarks = false): Promise<void> {
+    turn += 1
+    const asked = turn
+    loading.value = true
+    try {
+      const answer = await bridge.openPhotoEdit(fileName)
+      if (turn !== asked || isLeft) return
+      if (!answer.ok) throw new Error(answer.error)
+      const isSame = history.value?.id === answer.history.id
+      const wasProcessing = isSame && processing.value !== undefined
+      applyHistory(answer.history)
+      if (!isSame || (!keepMarks && !wasProcessing)) {
+        clearMarks()
+        viewedId.value = answer.history.versions.find((version) => version.fileName === fileName)?.id ?? null
+      }
+      showWorkUnderway()
+      schedule()
+    } catch (error) {
+      if (turn === asked) report(error, translate('photoEdit.openFailed'))
+    } finally {
+      if (turn === asked) loading.value = false
+    }
+  }
+
+  /** The photo that is worked on, with its marks. */
+  function showWorkUnderway(): void {
+    if (!processing.value) return
+    viewedId.value = processing.value.parentVersionId
+    loadMarks(processing.value)
+  }
+
+  function schedule(): void {
+    clearTimeout(timer)
+    if (!isLeft && processing.value) timer = setTimeout(poll, POLL_MS)
+  }
+
+  async function poll(): Promise<void> {
+    const id = history.value?.id
+    const asked = turn
+    if (id && processing.value && !isLeft) {
+      // The next one tries again.
+      const answer = await bridge.getPhotoEdit(id).catch(() => null)
+      if (answer?.ok && turn === asked && !isLeft && history.value?.id === id) applyHistory(answer.history)
+    }
+    schedule()
+  }
+
+  watch([() => history.value?.id, () => processing.value?.id], schedule, { immediate: true })
+  onScopeDispose(() => {
+    isLeft = true
+    turn += 1
+    clearTimeout(timer)
+  })
+
+  async function start(
+    send: (request: PhotoEditVersionRequest, base: PhotoEditVersion) => Promise<PhotoEditHistoryAnswer>,
+  ): Promise<void> {
+    const editId = history.value?.id
+    const base = viewed.value
+    if (!editId || !base || busy.value) return
+    isStarting.value = true
+    const requestId = crypto.randomUUID()
+    try {
+      const answer = await send({ editId, parentVersionId: base.id, requestId }, base)
+      if (!answer.ok) throw new Error(answer.error)
+      if (history.value?.id === editId) {
+        applyHistory(answer.history)
+        // Effects are finished before they are answered.
+        viewIfCompleted(requestId)
+      }
+      schedule()
+    } catch (error) {
+      report(error, translate('photoEdit.generateFailed'))
+    } finally {
+      isStarting.value = false
+      reusedFrom.value = null
+    }
+  }
+
+  function report(error: unknown, title: string): void {
+    const text = photoEditErrorText(error instanceof Error ? error.message : String(error))
+    if (text) notifyError(text, translate('photoEdit.tooLargeTitle'))
+    else notifyError(error, title)
+  }
+
+  return {
+    history,
+    regions,
+    frame,
+    loading,
+    viewed,
+    versions,
+    busy,
+    failure,
+    reusing,
+    reusable,
+    open,
+    selectVersion(id: string): void {
+      if (busy.value || id === viewed.value?.id) return
+      viewedId.value = id
+      clearMarks()
+      reusedFrom.value = null
+    },
+    close(): void {
+      history.value = null
+      viewedId.value = null
+      clearMarks()
+      reusedFrom.value = null
+    },
+    /** The same marks on the same photo once more, to be changed and tried again. */
+    toggleReuse(): void {
+      if (busy.value) return
+      const edit = viewed.value
+      if (reusedFrom.value) {
+        viewedId.value = reusedFrom.value
+        reusedFrom.value = null
+        clearMarks()
+      } else if (edit && isMarkedEdit(edit)) {
+        viewedId.value = edit.parentVersionId
+        reusedFrom.value = edit.id
+        loadMarks(edit)
+      }
+    },
+    generate: (modelId: string) =>
+      start((request) =>
+        bridge.startPhotoEdit({
+          ...request,
+          modelId,
+          regions: copyOf(regions.value),
+          frame: copyOf(frame.value),
+        }),
+      ),
+    runTool: (tool: string) => start((request) => bridge.runPhotoEditTool({ ...request, tool })),
+    applyShader: (tool: string, effect: ShaderEffect, params: ShaderParams) =>
+      start(async (request, { fileName }) => {
+        // Only who applies an effect needs the renderer.
+        const { saveShaderResult } = await import('./effects/shader-results.ts')
+        const saved = await saveShaderResult(fileName ?? '', effect, params)
+        return bridge.addPhotoEditShader({ ...request, tool, fileName: saved })
+      }),
+  }
+}
+
+export type PhotoEdit = ReturnType<typeof usePhotoEdit>
+
+function isMarkedEdit(version: PhotoEditVersion | null): boolean {
+  return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
+}
+
+function loadMarks(version: PhotoEditVersion): void {
+  regions.value = copyOf(version.regions)
+  frame.value = copyOf(version.frame)
+}
+
+function clearMarks(): void {
+  regions.value = []
+  frame.value = null
+}
+
+function copyOf<T>(value: T): T {
+  return JSON.parse(JSON.stringify(value))
+}

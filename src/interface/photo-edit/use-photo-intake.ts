@@ -1,0 +1,47 @@
+import { useEventListener } from '@vueuse/core'
+import { ref } from 'vue'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { pastedImageFiles } from '#interface/media/pasted-images.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import { translate } from '../messages.ts'
+
+export const PHOTO_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
+
+/** Photos from outside the library: chosen, dropped or pasted. */
+export function usePhotoIntake(canTake: () => boolean, open: (fileName: string) => void) {
+  const { notifyError } = useNotify()
+  const { saveReferenceUpload } = useMediaFiles()
+  const isUploading = ref(false)
+
+  async function take(file: File | null | undefined): Promise<void> {
+    if (!file || isUploading.value || !canTake()) return
+    if (!PHOTO_TYPES.includes(file.type)) return notifyError(translate('photoEdit.rasterOnly'))
+    isUploading.value = true
+    try {
+      const saved = await saveReferenceUpload(file)
+      if (!saved.ok) throw new Error(saved.error)
+      open(saved.fileName)
+    } catch (error) {
+      notifyError(error, translate('photoEdit.openFailed'))
+    } finally {
+      isUploading.value = false
+    }
+  }
+
+  useEventListener(window, 'paste', (event) => {
+    const pasted = pastedImageFiles(event)
+    if (pasted && !pasted.inField) void take(pasted.files[0])
+  })
+
+  return {
+    isUploading,
+    takeChosen(event: Event): void {
+      const input = event.target as HTMLInputElement
+      const [file] = input.files ?? []
+      // So that the same file can be chosen again.
+      input.value = ''
+      void take(file)
+    },
+    takeDropped: (event: DragEvent) => void take(event.dataTransfer?.files[0]),
+  }
+}
