@@ -1,0 +1,57 @@
+import { ref } from 'vue'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useExportOptions } from '#interface/media/use-export-options.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { slugify } from '#shared/slugify.ts'
+import { socialExportWidth } from '#shared/social/social-canvas.ts'
+import { socialCreationFormats, type SocialCreation } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { bridge } from '../bridge.ts'
+import { socialPostLook } from './social-post-look.ts'
+
+interface ExportedFile {
+  data: Uint8Array
+  name: string
+}
+
+/** Saves all laid-out formats of a post: one as a picture, several as a ZIP. */
+export function socialExport() {
+  const { exportOptions } = useExportOptions()
+  const media = useMediaFiles()
+  const { notifyError } = useNotify()
+  const exportingId = ref<string | null>(null)
+
+  async function exportCreation(post: SocialCreation, brand: Brand | null | undefined): Promise<void> {
+    const formats = socialCreationFormats(post)
+    if (exportingId.value || formats.length === 0) return
+    exportingId.value = post.id
+    try {
+      const files: ExportedFile[] = []
+      for (const format of formats) files.push(await renderFormat(post, post.layouts[format]!, brand))
+      const options = { ...exportOptions.value, telemetryKind: 'social' as const }
+      const [first] = files
+      if (files.length === 1 && first) await media.exportImageBufferWithToast(first.data, first.name, options)
+      else await media.exportImagesZipWithToast(files, slugify(post.name, 'post'), options)
+    } catch (cause) {
+      notifyError(cause)
+    } finally {
+      exportingId.value = null
+    }
+  }
+
+  return { exportCreation, exportingId }
+}
+
+async function renderFormat(
+  post: SocialCreation,
+  template: SocialTemplate,
+  brand: Brand | null | undefined,
+): Promise<ExportedFile> {
+  const { pool, ...look } = socialPostLook(brand, post.look, template)
+  const request = { template, pool, look, width: socialExportWidth(template) }
+  const answer = await bridge.socialRender(JSON.parse(JSON.stringify(request)))
+  if (!answer.ok) throw new Error(answer.error)
+  const format = template.format ? `-${template.format}` : ''
+  return { data: answer.data, name: `${slugify(look.brandName, 'post')}-${post.id}${format}` }
+}
