@@ -1,0 +1,123 @@
+import type { PixelBox } from './photo-edit-masks.ts'
+import { type Edge, seenFrom } from './photo-edges.ts'
+import { BLUR_STEPS, SMOOTH_SIGMA, TONES, type Tones } from './tone-fitting.ts'
+
+/** How much of the edge a place looks at: this share of its distance. */
+export const REACH = 0.3
+/** The largest correction, in levels of 255. */
+export const MAX_SHIFT = 90
+
+/** In cells. */
+export interface GridSize {
+  width: number
+  height: number
+}
+
+/** The tones for every cell, from the edges that it lies at. */
+export function toneField(
+  edges: readonly Edge[],
+  tones: readonly Tones[][],
+  box: PixelBox,
+  grid: GridSize,
+): Float32Array {
+  const field = new Float32Array(grid.width * grid.height * TONES)
+  for (let y = 0; y < grid.height; y += 1) {
+    for (let x = 0; x < grid.width; x += 1) {
+      const at = (y * grid.width + x) * TONES
+      const seen = edges.map((edge) => seenFrom(edge, x, y, box))
+      const total = seen.reduce((sum, { weight }) => sum + weight, 0)
+      for (const [index, { along, distance, weight }] of seen.entries()) {
+        if (weight > 0) addTones(field, at, tones[index] ?? [], along, distance, weight / total)
+      }
+    }
+  }
+  return field
+}
+
+function addTones(
+  field: Float32Array,
+  at: number,
+  blurred: readonly Tones[],
+  along: number,
+  distance: number,
+  share: number,
+): void {
+  const step = Math.min(BLUR_STEPS - 1, Math.log2(Math.max(1, (distance * REACH) / SMOOTH_SIGMA)))
+  const sharper = blurred[Math.floor(step)]
+  const softer = blurred[Math.ceil(step)]
+  const between = step - Math.floor(step)
+  for (let tone = 0; tone < TONES; tone += 1) {
+    const from = sharper?.[along * TONES + tone] ?? 0
+    const to = softer?.[along * TONES + tone] ?? 0
+    field[at + tone] = (field[at + tone] ?? 0) + share * (from + (to - from) * between)
+  }
+}
+
+interface Bending extends GridSize {
+  scale: number
+  photo: PixelBox
+  grid: GridSize
+  /** Lamps, the sun and glints must not turn grey with the rest. */
+  keepsWhite: boolean
+  inside: Float32Array
+  outside: Float32Array
+}
+
+export function bendTones(pixels: Uint8Array, bending: Bending): void {
+  const { width, height, scale, photo, grid, keepsWhite } = bending
+  const line = new Float32Array(grid.width * TONES)
+  const bend = (field: Float32Array, y: number, from: number, to: number) => {
+    if (from >= to) return
+    readLine(field, Math.min(grid.height - 1, Math.max(0, (y + 0.5) * scale - 0.5)), grid, line)
+    bendLine(pixels.subarray(y * width * 4, (y + 1) * width * 4), line, from, to, scale, keepsWhite)
+  }
+  for (let y = 0; y < height; y += 1) {
+    const [left, right] = y >= photo.top && y < photo.bottom ? [photo.left, photo.right] : [width, width]
+    bend(bending.outside, y, 0, left)
+    bend(bending.inside, y, left, right)
+    bend(bending.outside, y, right, width)
+  }
+}
+
+function readLine(field: Float32Array, row: number, grid: GridSize, line: Float32Array): void {
+  const above = Math.floor(row) * line.length
+  const below = Math.min(grid.height - 1, Math.floor(row) + 1) * line.length
+  const between = row - Math.floor(row)
+  for (let index = 0; index < line.length; index += 1) {
+    const from = field[above + index] ?? 0
+    line[index] = from + ((field[below + index] ?? 0) - from) * between
+  }
+}
+
+function bendLine(
+  pixels: Uint8Array,
+  line: Float32Array,
+  from: number,
+  to: number,
+  scale: number,
+  keepsWhite: boolean,
+): void {
+  const last = line.length / TONES - 1
+  for (let x = from; x < to; x += 1) {
+    const column = Math.min(last, Math.max(0, (x + 0.5) * scale - 0.5))
+    const before = Math.floor(column)
+    const between = column - before
+    const [left, right] = [before * TONES, Math.min(last, before + 1) * TONES]
+    const at = x * 4
+    const darkest = Math.min(pixels[at] ?? 0, pixels[at + 1] ?? 0, pixels[at + 2] ?? 0)
+    const white = keepsWhite && darkest > NEARLY_WHITE ? (darkest - NEARLY_WHITE) / (255 - NEARLY_WHITE) : 0
+    for (let channel = 0; channel < 3; channel += 1) {
+      const value = pixels[at + channel] ?? 0
+      const gain = line[left + channel] ?? 0
+      const offset = line[left + 3 + channel] ?? 0
+      const change =
+        value * (gain - 1 + ((line[right + channel] ?? 0) - gain) * between) +
+        offset +
+        ((line[right + 3 + channel] ?? 0) - offset) * between
+      const bent = value + Math.min(MAX_SHIFT, Math.max(-MAX_SHIFT, change * (1 - white)))
+      pixels[at + channel] = Math.min(255, Math.max(0, bent)) + 0.5
+    }
+  }
+}
+
+const NEARLY_WHITE = 225
