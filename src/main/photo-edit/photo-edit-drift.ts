@@ -1,4 +1,4 @@
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import { PHOTO_EDIT_MAX_PIXELS } from '#shared/photo-edit/photo-edit.ts'
 import { blendMargin, type MarkedArea, type PixelBox, regionBounds } from './photo-edit-masks.ts'
 
@@ -11,6 +11,13 @@ export const DRIFT_MIN_TILES = 8
 export const DRIFT_SSIM_THRESHOLD = 0.85
 export const DRIFT_BAD_TILE_FRACTION = 0.25
 
+/** An image file, or one that is already open. */
+export type Picture = Uint8Array | Sharp
+
+export function openPicture(picture: Picture): Sharp {
+  return picture instanceof Uint8Array ? sharp(picture, { limitInputPixels: PHOTO_EDIT_MAX_PIXELS }) : picture
+}
+
 interface GreyImage {
   data: Uint8Array
   width: number
@@ -19,8 +26,8 @@ interface GreyImage {
 
 /** Whether the model also changed what lies outside the regions. */
 export async function detectPhotoEditDrift(
-  base: Uint8Array,
-  generated: Uint8Array,
+  base: Picture,
+  generated: Picture,
   regions: readonly MarkedArea[],
 ): Promise<boolean> {
   const before = await greyThumbnail(base)
@@ -67,10 +74,10 @@ function mayChange(
 
 /** Fitted into the size of analysis, or stretched to a size. */
 export async function greyThumbnail(
-  image: Uint8Array,
+  image: Picture,
   size?: { width: number; height: number },
 ): Promise<GreyImage> {
-  const { data, info } = await sharp(image, { limitInputPixels: PHOTO_EDIT_MAX_PIXELS })
+  const { data, info } = await openPicture(image)
     .autoOrient()
     .flatten({ background: '#ffffff' })
     .resize(

@@ -112,15 +112,7 @@ export function addLassoMask(
   const [across, down] = [area.right - area.left, area.bottom - area.top]
   const step = Math.max(1, Math.ceil(Math.max(across, down) / LASSO_GRID))
   const [columns, rows] = [Math.ceil(across / step) + 1, Math.ceil(down / step) + 1]
-  const nodes = new Float32Array(columns * rows)
-  for (let row = 0; row < rows; row += 1) {
-    for (let column = 0; column < columns; column += 1) {
-      const [x, y] = [area.left + column * step + 0.5, area.top + row * step + 0.5]
-      nodes[row * columns + column] = insidePolygon(x, y, outline)
-        ? 1
-        : smoothstep(Math.max(0, 1 - distanceToOutline(x, y, outline) / margin))
-    }
-  }
+  const nodes = measureNodes({ ...area, step, columns, rows }, outline, margin)
   const line = new Float32Array(columns)
   for (let y = area.top; y < area.bottom; y += 1) {
     const row = Math.floor((y - area.top) / step)
@@ -130,46 +122,105 @@ export function addLassoMask(
       const above = nodes[row * columns + column] ?? 0
       line[column] = above + ((nodes[next * columns + column] ?? 0) - above) * between
     }
-    for (let x = area.left; x < area.right; x += 1) {
-      const place = (x - area.left) / step
-      const column = Math.floor(place)
-      const before = line[column] ?? 0
-      const value = before + ((line[Math.min(columns - 1, column + 1)] ?? 0) - before) * (place - column)
-      const index = y * width + x
-      if (value > (mask[index] ?? 0)) mask[index] = value
+    for (let column = 0; column < columns; column += 1) {
+      const from = line[column] ?? 0
+      const slope = ((line[Math.min(columns - 1, column + 1)] ?? 0) - from) / step
+      const start = y * width + area.left + column * step
+      const end = Math.min(start + step, y * width + area.right)
+      if (from === 0 && slope === 0) continue
+      if (from === 1 && slope === 0) mask.fill(1, start, Math.max(start, end))
+      else raiseMask(mask, start, end, from, slope)
     }
   }
+}
+
+function raiseMask(mask: Mask, start: number, end: number, from: number, slope: number): void {
+  for (let index = start; index < end; index += 1) {
+    const value = from + (index - start) * slope
+    if (value > (mask[index] ?? 0)) mask[index] = value
+  }
+}
+
+interface Grid {
+  left: number
+  top: number
+  step: number
+  columns: number
+  rows: number
+}
+
+function measureNodes(grid: Grid, outline: readonly LassoPoint[], margin: number): Float32Array {
+  const { left, top, step, columns, rows } = grid
+  const nodes = nearbyDistances(grid, outline, margin + step)
+  for (let row = 0; row < rows; row += 1) {
+    let inside = false
+    for (let column = 0; column < columns; column += 1) {
+      const distance = nodes[row * columns + column] ?? 0
+      // Further than a step from the outline nothing can have changed since the node before.
+      if (column === 0 || distance <= step) {
+        inside = insidePolygon(left + column * step + 0.5, top + row * step + 0.5, outline)
+      }
+      nodes[row * columns + column] = inside ? 1 : smoothstep(Math.max(0, 1 - distance / margin))
+    }
+  }
+  return nodes
+}
+
+/** From each node to the outline; infinite beyond the reach. */
+function nearbyDistances(grid: Grid, outline: readonly LassoPoint[], reach: number): Float32Array {
+  const { left, top, step, columns, rows } = grid
+  const distances = new Float32Array(columns * rows).fill(Infinity)
+  for (const [index, point] of outline.entries()) {
+    const side = [outline.at(index - 1) ?? point, point]
+    const xs = side.map(([x]) => (x - left) / step)
+    const ys = side.map(([, y]) => (y - top) / step)
+    const first = (places: number[]) => Math.max(0, Math.floor(Math.min(...places) - reach / step))
+    const last = (places: number[], count: number) =>
+      Math.min(count - 1, Math.ceil(Math.max(...places) + reach / step))
+    for (let row = first(ys); row <= last(ys, rows); row += 1) {
+      for (let column = first(xs); column <= last(xs, columns); column += 1) {
+        const distance = distanceToOutline(left + column * step + 0.5, top + row * step + 0.5, side)
+        const at = row * columns + column
+        if (distance < (distances[at] ?? 0)) distances[at] = distance
+      }
+    }
+  }
+  return distances
 }
 
 /** By the even-odd rule. */
 export function insidePolygon(x: number, y: number, outline: readonly LassoPoint[]): boolean {
   let inside = false
-  let [beforeX, beforeY] = outline.at(-1) ?? [0, 0]
+  let before = outline.at(-1)
   for (const point of outline) {
-    const [pointX, pointY] = point
-    const crosses = pointY > y !== beforeY > y
-    if (crosses && x < ((beforeX - pointX) * (y - pointY)) / (beforeY - pointY) + pointX) inside = !inside
-    beforeX = pointX
-    beforeY = pointY
+    if (before && point[1] > y !== before[1] > y) {
+      const crossing = ((before[0] - point[0]) * (y - point[1])) / (before[1] - point[1]) + point[0]
+      if (x < crossing) inside = !inside
+    }
+    before = point
   }
   return inside
 }
 
 export function distanceToOutline(x: number, y: number, outline: readonly LassoPoint[]): number {
   let nearest = Infinity
-  let [beforeX, beforeY] = outline.at(-1) ?? [0, 0]
+  let before = outline.at(-1)
   for (const point of outline) {
-    const [pointX, pointY] = point
-    const [alongX, alongY] = [pointX - beforeX, pointY - beforeY]
-    const length = alongX * alongX + alongY * alongY
-    const projected = length === 0 ? 0 : ((x - beforeX) * alongX + (y - beforeY) * alongY) / length
-    const share = Math.min(1, Math.max(0, projected))
-    const [dx, dy] = [x - beforeX - share * alongX, y - beforeY - share * alongY]
-    nearest = Math.min(nearest, dx * dx + dy * dy)
-    beforeX = pointX
-    beforeY = pointY
+    if (before) nearest = Math.min(nearest, squaredDistance(x, y, before, point))
+    before = point
   }
   return Math.sqrt(nearest)
+}
+
+function squaredDistance(x: number, y: number, from: LassoPoint, to: LassoPoint): number {
+  const alongX = to[0] - from[0]
+  const alongY = to[1] - from[1]
+  const length = alongX * alongX + alongY * alongY
+  const projected = length === 0 ? 0 : ((x - from[0]) * alongX + (y - from[1]) * alongY) / length
+  const share = Math.min(1, Math.max(0, projected))
+  const dx = x - from[0] - share * alongX
+  const dy = y - from[1] - share * alongY
+  return dx * dx + dy * dy
 }
 
 /** The place of the photo on an expanded canvas. */
@@ -192,11 +243,19 @@ export function addFillMask(mask: Mask, width: number, height: number, photo: Pi
     }
     mask.fill(1, row, row + photo.left)
     mask.fill(1, row + photo.right, row + width)
-    for (let x = photo.left; x < photo.right; x += 1) {
-      const distance = openEdgeDistance(x, y, width, height, photo)
-      if (distance >= band) continue
-      const value = smoothstep(1 - distance / band)
-      if (value > (mask[row + x] ?? 0)) mask[row + x] = value
+    // Between the bands the rows in the middle are far from every edge.
+    const inner = openEdgeDistance((photo.left + photo.right) / 2, y, width, height, photo) >= band
+    const leftEnd = inner ? Math.min(photo.right, photo.left + Math.ceil(band)) : photo.right
+    fadeRow(photo.left, leftEnd)
+    if (inner) fadeRow(Math.max(leftEnd, photo.right - Math.ceil(band)), photo.right)
+
+    function fadeRow(from: number, to: number): void {
+      for (let x = from; x < to; x += 1) {
+        const distance = openEdgeDistance(x, y, width, height, photo)
+        if (distance >= band) continue
+        const value = smoothstep(1 - distance / band)
+        if (value > (mask[row + x] ?? 0)) mask[row + x] = value
+      }
     }
   }
 }

@@ -69,8 +69,9 @@ async function openPhoto(fileName: string): Promise<Sharp> {
   if (!status.isFile()) throw new Error('Select a library image.')
   if (status.size > MAX_MEDIA_FILE_BYTES) throw new Error(photoEditFileTooLarge(status.size))
   const bytes = await readFile(path)
+  if (isSvgBytes(bytes)) throw new Error('Select a raster image.')
   const { format, width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
-  if (format === 'svg' || isSvgBytes(bytes)) throw new Error('Select a raster image.')
+  if (format === 'svg') throw new Error('Select a raster image.')
   if (width * height > MAX_PHOTO_EDIT_PIXELS) throw new Error(photoEditTooManyPixels(width, height))
   return sharp(bytes, LIMIT).autoOrient()
 }

@@ -1,10 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
-import {
-  PHOTO_EDIT_MAX_PIXELS,
-  type PhotoEditFrame,
-  type PhotoEditRegion,
-} from '#shared/photo-edit/photo-edit.ts'
-import { detectPhotoEditDrift } from './photo-edit-drift.ts'
+import { type PhotoEditFrame, type PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+import { detectPhotoEditDrift, openPicture } from './photo-edit-drift.ts'
 import {
   addFillMask,
   createRegionMask,
@@ -39,7 +35,7 @@ export async function compositePhotoEdit(
   sentRatio: number | null = null,
 ): Promise<PhotoEditComposite> {
   const [baseHeader, drawnHeader] = await Promise.all(
-    [base, generated].map((image) => open(image).metadata()),
+    [base, generated].map((image) => openPicture(image).metadata()),
   )
   const { width = 0, height = 0 } = baseHeader?.autoOrient ?? {}
   const drawn = drawnHeader?.autoOrient ?? { width: 0, height: 0 }
@@ -49,28 +45,30 @@ export async function compositePhotoEdit(
   if (!shapes.some(isAlike)) return { buffer: generated, drift: true, composited: false }
   // Decoding goes on in other threads while the mask is drawn here.
   const decoding = Promise.all([
-    readPixels(open(base)),
-    readPixels(open(generated).resize({ width, height, fit: 'fill' })),
-    detectPhotoEditDrift(base, generated, frame ? [...regions, protectedPhoto(frame)] : regions),
+    readPixels(openPicture(base)),
+    readPixels(openPicture(generated).resize({ width, height, fit: 'fill' })),
   ])
   const photo = frame && photoEditFramePixels(frame, width, height)
   const mask = createRegionMask(width, height, regions)
-  const [pixels, picture, drift] = await decoding
+  const [pixels, picture] = await decoding
+  const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
+  const watching = detectPhotoEditDrift(
+    decoded(),
+    generated,
+    frame ? [...regions, protectedPhoto(frame)] : regions,
+  )
   if (photo) {
-    await matchExpansionTone(base, picture, width, height, photo, mask)
+    await matchExpansionTone(decoded(), picture, width, height, photo, mask)
     if (frame.fill) addFillMask(mask, width, height, photo)
   }
+  // It still looks at the photo that is about to change.
+  const drift = await watching
   const staysEmpty = blendInto(pixels, picture, mask, width, photo)
   const isOpaque = photo
     ? !staysEmpty && !hasTransparency(pixels, width, photo)
     : baseHeader?.hasAlpha === false
-  const result = sharp(pixels, { raw: { width, height, channels: 4 } })
-  const buffer = await (isOpaque ? result.removeAlpha() : result).png().toBuffer()
+  const buffer = await (isOpaque ? decoded().removeAlpha() : decoded()).png().toBuffer()
   return { buffer, drift, composited: true }
-}
-
-function open(image: Uint8Array): Sharp {
-  return sharp(image, { limitInputPixels: PHOTO_EDIT_MAX_PIXELS })
 }
 
 async function readPixels(image: Sharp): Promise<Uint8Array> {
@@ -91,6 +89,10 @@ export function blendInto(
   photo: PixelBox | null,
 ): boolean {
   let staysEmpty = false
+  const [whole, wholeDrawn] = [base, generated].map(
+    ({ buffer, byteOffset, length }) => new Uint32Array(buffer, byteOffset, length / 4),
+  )
+  if (!whole || !wholeDrawn) return staysEmpty
   for (let index = 0, row = 0; index < mask.length; row += 1) {
     const isPhotoRow = !photo || (row >= photo.top && row < photo.bottom)
     const left = isPhotoRow ? (photo?.left ?? 0) : width
@@ -98,8 +100,9 @@ export function blendInto(
     for (let column = 0; column < width; column += 1, index += 1) {
       const share = mask[index] ?? 0
       const isEmpty = column < left || column >= right
-      if (isEmpty && share < EMPTY_SELECTED) staysEmpty = true
-      else if (share > 0) blendPixel(base, generated, index * 4, isEmpty ? 1 : share)
+      if (share === 1 || (isEmpty && share >= EMPTY_SELECTED)) whole[index] = wholeDrawn[index] ?? 0
+      else if (isEmpty) staysEmpty = true
+      else if (share > 0) blendPixel(base, generated, index * 4, share)
     }
   }
   return staysEmpty

@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
-import { PHOTO_EDIT_MAX_PIXELS } from '#shared/photo-edit/photo-edit.ts'
 import { coverSeam, measureEdge, openEdges } from './photo-edges.ts'
+import { openPicture, type Picture } from './photo-edit-drift.ts'
 import type { Mask, PixelBox } from './photo-edit-masks.ts'
 import { bendTones, type GridSize, toneField } from './tone-bending.ts'
 import { chainTones, fitEdges, hasWeight, isSeam, SEAM_FIT, touchesWhite } from './tone-fitting.ts'
@@ -14,7 +14,7 @@ export const GRID = 384
  * the correction follows an ever longer part of it. `marked` are the places where the picture is meant to differ.
  */
 export async function matchExpansionTone(
-  base: Uint8Array,
+  base: Picture,
   generated: Uint8Array,
   width: number,
   height: number,
@@ -27,7 +27,7 @@ export async function matchExpansionTone(
     height: Math.max(1, Math.round(height * scale)),
   }
   const [kept, drawn] = await Promise.all([
-    readCells(sharp(base, { limitInputPixels: PHOTO_EDIT_MAX_PIXELS }).autoOrient(), grid),
+    readCells(openPicture(base).autoOrient(), grid),
     readCells(sharp(generated, { raw: { width, height, channels: 4 } }), grid),
   ])
   const isMarked = (x: number, y: number) => {

@@ -67,8 +67,9 @@ export function fitEdges(
         addPairs(sums, 0, pairs, along, common, 0)
       }
     }
-    common = solveTones(sums, most, common, 0, noise)
+    common = solveTones(sums, most, common, 0, 0)
   }
+  common = withoutNoise(common, noise)
   return edges.map((pairs) => {
     const length = pairs.weights.length / pairs.count
     let tones: Tones = new Float32Array(length * TONES)
@@ -111,8 +112,8 @@ function refineTones(pairs: Pairs, coarser: Tones, sigma: number, noise: number)
   return refined
 }
 
-/** For each colour: the weight, then weighted `from`, `to`, `from` squared and `from` times `to`. */
-const SUMS = 15
+/** For each colour: the weight, then weighted `from` and `to`, both squares and their product. */
+const SUMS = 18
 
 /** What is far from the expected tones is probably another thing, and counts little. */
 function addPairs(
@@ -129,8 +130,8 @@ function addPairs(
       const [x, y] = [from[pair * 3 + channel] ?? 0, to[pair * 3 + channel] ?? 0]
       const off = y - x * (expected[tone + channel] ?? 1) - (expected[tone + 3 + channel] ?? 0)
       const weight = (weights[pair] ?? 0) / (1 + (off / ANOTHER_THING) ** 2)
-      for (const [index, value] of [1, x, y, x * x, x * y].entries()) {
-        const sum = at + channel * 5 + index
+      for (const [index, value] of [1, x, y, x * x, y * y, x * y].entries()) {
+        const sum = at + channel * 6 + index
         sums[sum] = (sums[sum] ?? 0) + weight * value
       }
     }
@@ -144,16 +145,20 @@ function solveTones(sums: Float64Array, most: number, expected: Tones, tone: num
   const tones = new Float32Array(TONES)
   for (let channel = 0; channel < 3; channel += 1) {
     const [gain, offset] = [expected[tone + channel] ?? 1, expected[tone + 3 + channel] ?? 0]
-    const [weight = 0, x = 0, y = 0, xx = 0, xy = 0] = sums.subarray(channel * 5, channel * 5 + 5)
+    const [weight = 0, x = 0, y = 0, xx = 0, yy = 0, xy = 0] = sums.subarray(channel * 6, channel * 6 + 6)
     tones[channel] = gain
     tones[3 + channel] = offset
     if (weight === 0) continue
     const trust = weight / (weight + DOUBT * most)
     const [meanX, meanY] = [x / weight, y / weight]
-    const spread = xx / weight - meanX * meanX
+    const [spreadX, spreadY] = [xx / weight - meanX * meanX, yy / weight - meanY * meanY]
     const together = xy / weight - meanX * meanY
-    const turn = (trust * (together - gain * spread)) / (spread + CONTRAST * CONTRAST)
-    const steeper = Math.min(STEEPEST, Math.max(1 / STEEPEST, gain + turn))
+    const likeness = Math.min(1, (together * together) / (spreadX * spreadY + 1))
+    // Both sides are as noisy. An ordinary regression would take the noise of one for a lack of contrast.
+    const expectedSpread = gain * gain * spreadX
+    const difference = trust * likeness * (spreadY - expectedSpread)
+    const turn = difference / (expectedSpread + spreadY + 2 * gain * together + 4 * CONTRAST * CONTRAST)
+    const steeper = Math.min(STEEPEST, Math.max(1 / STEEPEST, (gain * (1 + turn)) / (1 - turn)))
     const off = trust * (meanY - gain * meanX - offset)
     const shift = noise > 0 ? off ** 3 / (off * off + noise * noise) : off
     tones[channel] = steeper
@@ -168,13 +173,24 @@ const STEEPEST = 2.5
 /** Levels that must differ by about this much to say something about contrast. */
 const CONTRAST = 20
 
+/** A small change that all edges have in common is chance, too. */
+function withoutNoise(tones: Tones, noise: number): Tones {
+  return tones.map((value, index) => {
+    const change = changeOfGrey(tones, 0, index % 3)
+    const share = noise > 0 ? change ** 2 / (change ** 2 + noise ** 2) : 1
+    return index < 3 ? 1 + (value - 1) * share : value * share
+  })
+}
+
+function changeOfGrey(tones: Tones, at: number, channel: number): number {
+  return ((tones[at + channel] ?? 1) - 1) * MIDDLE_GREY + (tones[at + 3 + channel] ?? 0)
+}
+
 /** Whether people would see the correction between both sides, judged by the edge as a whole. */
 export function isSeam(tones: Tones | undefined): boolean {
-  const at = Math.floor((tones?.length ?? 0) / TONES / 2) * TONES
-  return [0, 1, 2].some((channel) => {
-    const [gain = 1, offset = 0] = [tones?.[at + channel], tones?.[at + 3 + channel]]
-    return Math.abs(gain * MIDDLE_GREY + offset - MIDDLE_GREY) > VISIBLE
-  })
+  if (!tones) return false
+  const at = Math.floor(tones.length / TONES / 2) * TONES
+  return [0, 1, 2].some((channel) => Math.abs(changeOfGrey(tones, at, channel)) > VISIBLE)
 }
 
 const MIDDLE_GREY = 128

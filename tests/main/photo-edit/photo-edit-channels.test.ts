@@ -1,15 +1,22 @@
 import assert from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import type { PhotoEditHistoryAnswer, PhotoEditRequest } from '#bridge/photo-edit.ts'
+import type { PhotoEditHistoryAnswer, PhotoEditRequest, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
 import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-import { getGeneratedImage } from '#main/generation/generation-records.ts'
+import { getDatabase } from '#main/core/database/database.ts'
+import { buyImage } from '#main/core/models/paid-image.ts'
+import { getGeneratedImage, readGeneratedImageRow } from '#main/generation/generation-records.ts'
+import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
+import { earlierPicturesFinished, takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { getMediaDirectory, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
-import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
+import { stopWorker } from '#main/media/worker-client.ts'
+import { migratePhotoEdits, reservePhotoEditVersion } from '#main/photo-edit/photo-edit-store.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import { startModelHub } from '#stand-ins/model-hub.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../support/bridge.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
@@ -51,7 +58,7 @@ function orderFor(photo: PhotoEditHistory, order: Partial<PhotoEditRequest> = {}
   }
 }
 
-async function finished({ editId, requestId }: PhotoEditRequest): Promise<PhotoEditVersion> {
+async function finished({ editId, requestId }: PhotoEditVersionRequest): Promise<PhotoEditVersion> {
   let version: PhotoEditVersion | undefined
   await until(async () => {
     version = history(await bridge.getPhotoEdit(editId)).versions.find(({ id }) => id === requestId)
@@ -154,4 +161,118 @@ test('a failed edit says why, and the photo can be edited again at once', async 
   assert.equal(retried.status, 'completed')
   const prompt = imageRequests().at(-1)?.prompt ?? ''
   assert.ok(prompt.includes('"Put a pear here."') && !prompt.includes('- Target:'))
+})
+
+test('a picture that had arrived when the studio was killed still becomes the version', async () => {
+  const photo = await openPhoto('killed.png')
+  const { requestId: versionId, ...order } = orderFor(photo)
+  const regions = [{ ...box, group: 0 }]
+  reservePhotoEditVersion({ ...order, requestId: versionId, regions })
+  const call = await buyImage(
+    { modelId: MODEL, source: 'ui', prompt: 'A pear', taskKey: 'photo-edit' },
+    { aspectRatio: '3:2', outputFormat: 'png' },
+  )
+  assert.ok(call.ok)
+  const drawn = await sharp({ create: { width: 600, height: 400, channels: 3, background: '#f00' } })
+    .png()
+    .toBuffer()
+  await writeFirstCopy(call.logRowId, drawn, {
+    use: 'photo-edit',
+    details: { versionId, sentRatio: null },
+    stem: 'edit-of-before',
+    ext: 'png',
+    transparentBgColor: null,
+    transparentNative: false,
+    transparentAutoCrop: true,
+    aspectRatio: '3:2',
+    usage: null,
+    bytes: drawn.length,
+    record: readGeneratedImageRow(call.logRowId),
+  })
+  migratePhotoEdits()
+  await takeUpPaidPictures()
+  await earlierPicturesFinished({ name: 'photo-edit' })
+
+  const version = await finished({ ...order, requestId: versionId })
+  assert.deepEqual(
+    [version.status, version.error, version.fileName],
+    ['completed', null, 'edit-of-before.png'],
+  )
+  const [before, now] = [await pixels('killed.png'), await pixels('edit-of-before.png')]
+  assert.deepEqual([now.at(225, 200), now.at(500, 200)], [[255, 0, 0, 255], before.at(500, 200)])
+})
+
+test('cut-outs, upscales and effects are versions like any other', async () => {
+  const hub = await startModelHub()
+  after(async () => {
+    stopWorker()
+    await hub.close()
+  })
+  process.env['LUNET_LOCAL_MODELS'] = hub.setting
+  const photo = await openPhoto('tools.png', 60, 40)
+  const order = (tool: string) => ({ ...orderFor(photo), tool })
+
+  const upscale = order('upscale-2')
+  history(await bridge.runPhotoEditTool(upscale))
+  const enlarged = await finished(upscale)
+  assert.deepEqual([enlarged.error, enlarged.tool, enlarged.regions], [null, 'upscale-2', []])
+  assert.equal((await pixels(enlarged.fileName)).width, 120)
+  assert.equal(getGeneratedImage(enlarged.generatedImageId ?? '')?.fileName, enlarged.fileName)
+
+  const effect = { ...order('shader-led'), fileName: 'shader-a.png' }
+  await writeGeneratedMediaFile(
+    effect.fileName,
+    await sharp(await photoFile())
+      .png()
+      .toBuffer(),
+  )
+  assert.deepEqual(await bridge.addPhotoEditShader(effect), await bridge.addPhotoEditShader(effect))
+  assert.equal((await finished(effect)).fileName, 'shader-a.png')
+  const again = { ...effect, requestId: randomUUID() }
+  history(await bridge.addPhotoEditShader(again))
+  const { status, error } = await finished(again)
+  assert.deepEqual([status, error], ['failed', 'This result already belongs to another version.'])
+
+  const refused = [
+    [await bridge.runPhotoEditTool(order('upscale-3')), 'Unknown recipe.'],
+    [await bridge.runPhotoEditTool(order('shader-led')), 'Unknown recipe.'],
+    [await bridge.addPhotoEditShader({ ...effect, fileName: 'edit-a.png' }), 'Shader result not found.'],
+  ] as const
+  for (const [answer, message] of refused) assert.deepEqual(answer, { ok: false, error: message })
+})
+
+async function photoFile(): Promise<string> {
+  const path = await resolveMediaFilePath('tools.png')
+  assert.ok(path.ok)
+  return path.fullPath
+}
+
+test("what can't be edited is refused with a reason", async () => {
+  const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  writeFileSync(join(getMediaDirectory(), 'drawing.png'), svg)
+  const huge = { create: { width: 5001, height: 5000, channels: 3, background: '#888' } } as const
+  await writeGeneratedMediaFile('huge.png', await sharp(huge).png().toBuffer())
+  const photo = await openPhoto('refused.png')
+  const order = orderFor(photo)
+  const references = ['a', 'b'].map((name, group) => ({ ...box, group, reference: `${name}.png` }))
+  getDatabase()
+    .prepare('UPDATE admin_models SET supported_parameters = ? WHERE id = ?')
+    .run('{"input_references": {"max": 3}}', 'openai/gpt-image-2')
+  const cases = [
+    [bridge.openPhotoEdit('drawing.png'), 'Select a raster image.'],
+    [bridge.openPhotoEdit('drawing.svg'), 'Select a raster image from the library.'],
+    [bridge.openPhotoEdit('photo-edit-internal-x.png'), 'Select a library image.'],
+    [bridge.openPhotoEdit('huge.png'), 'photo-edit-too-many-pixels:5001x5000'],
+    [bridge.getPhotoEdit('a b'), 'Invalid edit id.'],
+    [bridge.getPhotoEdit('nobody'), 'Edit history is unavailable.'],
+    [
+      bridge.startPhotoEdit({ ...order, modelId: 'nobody' }),
+      'Select an enabled model that accepts two image references.',
+    ],
+    [
+      bridge.startPhotoEdit({ ...order, modelId: 'openai/gpt-image-2', regions: references }),
+      'This edit needs 4 images (original, region map and references), but the model accepts 3. Choose another model or remove a reference.',
+    ],
+  ] as const
+  for (const [answer, message] of cases) assert.deepEqual(await answer, { ok: false, error: message })
 })

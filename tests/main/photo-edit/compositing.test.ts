@@ -1,0 +1,144 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import sharp from 'sharp'
+import {
+  blendMargin,
+  createRegionMask,
+  distanceToOutline,
+  insidePolygon,
+  regionBounds,
+  smoothstep,
+} from '#main/photo-edit/photo-edit-masks.ts'
+import { expandPhotoEditBase } from '#main/photo-edit/photo-edit-media.ts'
+import { compositePhotoEdit } from '#main/photo-edit/photo-edit-pixels.ts'
+import type { LassoPoint, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+
+const marked = { instruction: 'Change it', group: 0 }
+const left = { ...marked, x: 0, y: 0, w: 0.25, h: 1 }
+const plain = (width: number, height: number, background: string) =>
+  sharp({ create: { width, height, channels: 4, background } })
+    .png()
+    .toBuffer()
+
+/** Something to recognise: a picture of waves, with a shade added to each colour. */
+function scene(width: number, height: number, shade: (x: number, y: number) => number = () => 0) {
+  const pixels = new Uint8Array(width * height * 3)
+  for (const index of pixels.keys()) {
+    const [x, y] = [Math.floor(index / 3) % width, Math.floor(index / 3 / width)]
+    const waves = 12 * Math.sin(x / 5 + (index % 3)) * Math.sin(y / 7)
+    pixels[index] = Math.min(
+      255,
+      Math.max(0, 60 + (80 * x) / width + (30 * y) / height + waves + shade(x, y)),
+    )
+  }
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
+    .png()
+    .toBuffer()
+}
+
+async function read(image: Uint8Array) {
+  const { data, info } = await sharp(image).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
+  return (x: number, y: number) => [...data.subarray((y * info.width + x) * 4, (y * info.width + x) * 4 + 4)]
+}
+
+test('the feather grows with a region, within the bounds that the photo sets', () => {
+  const margins = [100, 400, 700].map((side) =>
+    blendMargin(regionBounds({ x: 0, y: 0, w: side / 1000, h: side / 800 }, 1000, 800), 1000, 800),
+  )
+  assert.deepEqual(margins, [24, 60, 80])
+})
+
+test('a large lasso is open inside and fades outside like one measured pixel by pixel', () => {
+  const [width, height] = [1300, 900]
+  const points = Array.from({ length: 60 }, (_, index): LassoPoint => {
+    const [angle, radius] = [(index / 60) * 2 * Math.PI, index % 10 < 5 ? 0.4 : 0.25]
+    return [0.5 + radius * Math.cos(angle), 0.5 + radius * Math.sin(angle)]
+  })
+  const region = { x: 0.1, y: 0.1, w: 0.8, h: 0.8, points }
+  const mask = createRegionMask(width, height, [region])
+  const outline = points.map(([x, y]): LassoPoint => [x * width, y * height])
+  const margin = blendMargin(regionBounds(region, width, height), width, height)
+  let largest = 0
+  for (let index = 0; index < mask.length; index += 37) {
+    const [x, y] = [(index % width) + 0.5, Math.floor(index / width) + 0.5]
+    const faded = smoothstep(Math.max(0, 1 - distanceToOutline(x, y, outline) / margin))
+    const exact = insidePolygon(x, y, outline) ? 1 : faded
+    largest = Math.max(largest, Math.abs(exact - (mask[index] ?? NaN)))
+  }
+  assert.ok(largest < 0.05, `${largest}`)
+})
+
+test('an inverted region keeps its inside and opens the rest', async () => {
+  const kept = { ...marked, x: 0.25, y: 0.25, w: 0.5, h: 0.5, invert: true as const }
+  const { buffer } = await compositePhotoEdit(
+    await plain(200, 200, '#ff0000'),
+    await plain(200, 200, '#0000ff'),
+    [kept],
+    null,
+  )
+  const at = await read(buffer)
+  assert.deepEqual(
+    [at(51, 51), at(148, 100), at(20, 100)],
+    [at(100, 100), [255, 0, 0, 255], [0, 0, 255, 255]],
+  )
+})
+
+test('a cut-out gets no dark rim where something new stands on nothing', async () => {
+  const { buffer } = await compositePhotoEdit(
+    await plain(200, 200, 'rgba(0, 0, 0, 0)'),
+    await plain(200, 200, '#ffffff'),
+    [left],
+    null,
+  )
+  const [red, , , alpha = 0] = (await read(buffer))(55, 100)
+  assert.ok(red === 255 && alpha > 20 && alpha < 235, `${red} ${alpha}`)
+})
+
+test('it is noticed when a model changes what it should keep, or answers in another shape', async () => {
+  const photo = await scene(512, 384)
+  const negative = await sharp(photo).negate().png().toBuffer()
+  const square = await sharp(photo).resize({ width: 300, height: 300, fit: 'fill' }).png().toBuffer()
+  const nearly = await sharp(photo).resize({ width: 512, height: 388, fit: 'fill' }).png().toBuffer()
+  const whole = { ...marked, x: 0.05, y: 0.05, w: 0.9, h: 0.9 }
+  const compare = async (generated: Buffer, region: PhotoEditRegion, sentRatio?: number) => {
+    const { drift, composited } = await compositePhotoEdit(photo, generated, [region], null, sentRatio)
+    return [drift, composited]
+  }
+  assert.deepEqual(await compare(nearly, left), [false, true])
+  assert.deepEqual(await compare(negative, left), [true, true])
+  assert.deepEqual(await compare(photo, whole), [true, true], 'too little is left to compare')
+  assert.deepEqual(await compare(square, left), [true, false])
+  assert.deepEqual(await compare(square, left, 1), [false, true], 'it had been shown as a square')
+})
+
+const [WIDTH, HEIGHT] = [900, 600]
+const frame = { x: 0.25, y: 0.2, w: 0.5, h: 0.6, fill: true }
+const place = { left: 225, top: 120, width: 450, height: 360 }
+const isPhoto = (x: number, y: number) =>
+  x >= place.left && x < place.left + place.width && y >= place.top && y < place.top + place.height
+
+const answers = {
+  'one that fits': () => 0,
+  'one that is too bright': () => 45,
+  'one with other light from each side': (x: number) => 50 - x / 9,
+  'an untouched photo in bright surroundings': (x: number, y: number) => (isPhoto(x, y) ? 0 : 45),
+}
+for (const [name, shade] of Object.entries(answers)) {
+  test(`new surroundings meet the photo without a step: ${name}`, async () => {
+    const world = await scene(WIDTH, HEIGHT)
+    const photo = { buffer: await sharp(world).extract(place).png().toBuffer(), width: 450, height: 360 }
+    const canvas = await expandPhotoEditBase(photo, frame)
+    const { buffer } = await compositePhotoEdit(canvas.buffer, await scene(WIDTH, HEIGHT, shade), [], frame)
+    const [now, truth] = [await read(buffer), await read(world)]
+    const edges = Array.from({ length: 300 }, (_, index) => [
+      [225 - 4, 150 + index],
+      [675 + 3, 150 + index],
+      [300 + index, 120 - 4],
+      [300 + index, 480 + 3],
+    ])
+    const off = edges.flat().map(([x = 0, y = 0]) => (now(x, y)[0] ?? 0) - (truth(x, y)[0] ?? 0))
+    const mean = off.reduce((sum, level) => sum + Math.abs(level), 0) / off.length
+    assert.ok(mean < 3, `${mean}`)
+    assert.deepEqual(now(450, 300), truth(450, 300))
+  })
+}
