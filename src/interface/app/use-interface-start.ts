@@ -7,6 +7,7 @@ import { useCredits } from '#interface/account/credits.ts'
 import { useAppUpdateNotice } from './use-app-update-notice.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
+import { startGradeRenderService } from '#interface/photo-edit/effects/grade-render-service.ts'
 import { useLaunchChecks } from './use-launch-checks.ts'
 import { watchDriveFailures } from './watch-drive-failures.ts'
 
@@ -28,6 +29,7 @@ export function useInterfaceStart(): void {
       useBrandSettledToasts(),
       watchDriveFailures(),
       useAppUpdateNotice(),
+      startGradeRenderService(),
       optionalBridge.onRuntimeRefreshed?.((event) => {
         if (event.models) models.applySnapshot(event.models)
         if (event.credits) credits.applySnapshot(event.credits)
