@@ -39,7 +39,7 @@ export function useGradePresets(params: () => ShaderParams) {
   }
 
   /** One change at a time. True when it was made. */
-  async function change(request: () => Promise<IpcResult<object>>): Promise<boolean> {
+  async function change(request: () => Promise<IpcResult>): Promise<boolean> {
     if (busy.value) return false
     busy.value = true
     failure.value = ''

@@ -28,8 +28,11 @@ vec3 behindRib(vec2 px, vec2 across, float shift, float frost) {
   vec2 split = across * shift * uDispersion * 0.3;
   vec3 sum = vec3(0.0);
   float weights = 0.0;
+  // Samples far apart would show as as many pictures: there each pixel takes them from elsewhere, like matt glass.
+  float gap = 2.0 * frost / float(SAMPLES) / unit();
+  float scatter = (hash(floor(px) + 0.5) - 0.5) * smoothstep(1.5, 4.0, gap);
   for (int i = 0; i < SAMPLES; i++) {
-    float k = (float(i) + 0.5) / float(SAMPLES) * 2.0 - 1.0;
+    float k = (float(i) + 0.5 + scatter) / float(SAMPLES) * 2.0 - 1.0;
     float weight = exp(-2.0 * k * k);
     vec2 p = px + across * (shift + k * frost);
     sum += weight * vec3(fetchRgb(p + split).r, fetchRgb(p).g, fetchRgb(p - split).b);
