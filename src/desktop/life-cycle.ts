@@ -12,8 +12,10 @@ export interface Program {
 
 type Step = () => void | Promise<void>
 
-/** How long the end waits for a service, or for a disk that may not answer any more. */
+/** How long the end waits for a service. */
 const PATIENCE_MS = 10_000
+/** And then for a disk that may not answer any more. */
+const DISK_PATIENCE_MS = 3_000
 
 const guards: QuitGuard[] = []
 const stopSteps: Step[] = []
@@ -68,7 +70,7 @@ export async function endApplication(code = 0): Promise<void> {
 
 /** The system lets no process end before its file operations have: a disk that hangs would hold it for ever. */
 async function filesAtRest(): Promise<void> {
-  const giveUpAt = Date.now() + PATIENCE_MS
+  const giveUpAt = Date.now() + DISK_PATIENCE_MS
   while (process.getActiveResourcesInfo().some((kind) => kind.startsWith('FSReq'))) {
     if (Date.now() > giveUpAt) {
       restart?.()

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { hasRoomFor } from '#main/media/disk-room.ts'
+import { hasRoomFor, holdReserve } from '#main/media/disk-room.ts'
 import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, isFolderWritable } from '#main/media/media-folder.ts'
 import {
@@ -169,6 +169,7 @@ async function probeMediaFolder(images: number): Promise<{ ok: true } | { ok: fa
   try {
     await requireMediaDrive(folder)
     const probe = await isFolderWritable(folder)
+    void holdReserve()
     if (!probe.ok || (await hasRoomFor(images, folder))) return probe
     return { ok: false, error: 'not enough free space for another image' }
   } catch (error) {

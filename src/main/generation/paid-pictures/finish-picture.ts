@@ -12,15 +12,10 @@ export interface Encoded {
 }
 
 /** Removes a background that wasn't wanted and fits the picture into the library. `path` holds the same picture. */
-export async function finishPicture(
-  received: Encoded,
-  path: string | null,
-  note: PictureNote,
-): Promise<Encoded> {
+export async function finishPicture(received: Encoded, path: string, note: PictureNote): Promise<Encoded> {
   const { transparentNative, transparentBgColor, transparentAutoCrop } = note
   const { data, ext } = received
   if (transparentNative || transparentBgColor) {
-    if (!path) throw new Error('There is no room left to remove the background.')
     const cutout = transparentNative
       ? finishNativeTransparent(path, transparentAutoCrop)
       : removeGeneratedBackground(path, transparentBgColor, transparentAutoCrop)

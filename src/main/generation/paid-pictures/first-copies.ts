@@ -1,9 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { userDataPath } from '#desktop/app.ts'
 import { flushFile } from '#main/core/flush-file.ts'
 import { untilWritten } from '#main/media/atomic-write.ts'
+import { releaseReserve } from '#main/media/disk-room.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
 import { isWholeImage } from '#main/media/whole-image.ts'
@@ -49,41 +51,59 @@ export function spareCopyFolder(): string {
   return join(getMediaDirectory(), '.paid-images')
 }
 
-/** Resolves once the picture would outlive a power cut, with null when no disk takes it. */
-export function writeFirstCopy(
-  recordId: string,
-  image: Buffer,
-  note: PictureNote,
-): Promise<FirstCopy | null> {
-  return untilWritten(writeWherePossible(recordId, image, note))
+const LONGEST_PAUSE_MS = 10_000
+
+/** Resolves once the picture would outlive a power cut. While no disk takes it, it is tried again and again. */
+export function writeFirstCopy(recordId: string, image: Buffer, note: PictureNote): Promise<FirstCopy> {
+  return untilWritten(writeWhenPossible(recordId, image, note))
 }
 
-async function writeWherePossible(
-  recordId: string,
-  image: Buffer,
-  note: PictureNote,
-): Promise<FirstCopy | null> {
+async function writeWhenPossible(recordId: string, image: Buffer, note: PictureNote): Promise<FirstCopy> {
+  for (let pause = 100; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+    const copy = writeNow(recordId, image, note) ?? (releaseReserve(), writeNow(recordId, image, note))
+    if (copy && (await isFlushed(copy))) return copy
+    await wait(pause)
+  }
+}
+
+/** At once, not in turn with the files and pictures that other work is busy with: a crash could come first. */
+function writeNow(recordId: string, image: Buffer, note: PictureNote): FirstCopy | null {
   for (const folder of [firstCopyFolder(), spareCopyFolder()]) {
     const copy = { recordId, path: join(folder, recordId), note }
     try {
-      // At once, not in turn with the files and pictures that other work is busy with: a crash could come first.
-      mkdirSync(folder, { recursive: true })
+      if (!existsSync(folder)) mkdirSync(folder)
       writeFileSync(notePath(copy.path), JSON.stringify(note))
       writeFileSync(copy.path, image)
-      await Promise.all([flushFile(notePath(copy.path)), flushFile(copy.path)])
       return copy
     } catch (error) {
       console.error('[paid-images]', recordId, error)
-      // A torn piece must not take the last room.
-      await removeFirstCopy(copy)
+      removeFirstCopy(copy)
     }
   }
   return null
 }
 
-export async function removeFirstCopy({ path }: Pick<FirstCopy, 'path'>): Promise<void> {
+async function isFlushed(copy: FirstCopy): Promise<boolean> {
+  try {
+    await Promise.all([flushFile(notePath(copy.path)), flushFile(copy.path)])
+    return true
+  } catch (error) {
+    console.error('[paid-images]', copy.recordId, error)
+    removeFirstCopy(copy)
+    return false
+  }
+}
+
+/** Also of torn pieces, which must not take the last room. */
+export function removeFirstCopy({ path }: Pick<FirstCopy, 'path'>): void {
   // The note goes last: nobody would know what to do with a picture without one.
-  for (const file of [path, notePath(path)]) await rm(file, { force: true }).catch(() => {})
+  for (const file of [path, notePath(path)]) {
+    try {
+      rmSync(file, { force: true })
+    } catch (error) {
+      console.error('[paid-images]', file, error)
+    }
+  }
 }
 
 function notePath(path: string): string {
@@ -110,7 +130,7 @@ async function readFirstCopy(folder: string, recordId: string): Promise<FirstCop
   if (!note && size > 0 && (await isWholeImage(await readFile(path)))) {
     return { recordId, path, note: bareNote(size) }
   }
-  await removeFirstCopy({ path })
+  removeFirstCopy({ path })
   return null
 }
 

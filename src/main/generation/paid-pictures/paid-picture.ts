@@ -110,8 +110,7 @@ interface Received {
   recordId: string
   note: PictureNote
   data: Buffer
-  /** Null when no disk had room for it. */
-  copy: FirstCopy | null
+  copy: FirstCopy
   /** An earlier run may have stored the file already. */
   again?: boolean
 }
@@ -155,7 +154,7 @@ export async function finishPaidPicture(received: Received): Promise<PaidPicture
   } catch (error) {
     await failRecord(recordId, failureOf(error).error)
   } finally {
-    if (copy) void forget(copy)
+    void forget(copy)
   }
   return picture
 }
@@ -179,10 +178,10 @@ async function storePicture(
   if (seen && !(await isWholeImage(data))) throw new Error('The image arrived incomplete.')
   const received = { data, ext: seen ?? note.ext }
   if (use?.store) return { recordId, aspectRatio, ...(await use.store(received, stem, note.details)) }
-  const finished = await finishPicture(received, copy?.path ?? null, note)
+  const finished = await finishPicture(received, copy.path, note)
   const written = await writeGeneratedMediaFile(`${stem}.${finished.ext}`, finished.data, {
     overwrite: again,
-    ...(copy && finished.data === data && { twin: copy.path }),
+    ...(finished.data === data && { twin: copy.path }),
   })
   if (!written.ok) throw new NotStored(written.error, finished)
   void prepareLibraryThumbnail(written.fileName)
@@ -203,13 +202,12 @@ async function pixelRatio(image: Buffer): Promise<string | null> {
 /** The picture can't be finished or stored: it is kept where the user finds it, and the record says where. */
 async function giveUp({ recordId, note, data, copy }: Received, error: unknown): Promise<never> {
   // The application ends and has stopped what this picture needed. The next start finishes it.
-  if (copy && isQuitting()) return new Promise(() => {})
+  if (isQuitting()) return new Promise(() => {})
   const picture = error instanceof NotStored ? error.picture : { data, ext: note.ext }
   const { error: reason } = failureOf(error)
   const told = await keepUnsavedImage(picture.data, `${note.stem}.${picture.ext}`, reason)
-  const isKept = told !== reason
-  if (isKept || !copy) return failRecord(recordId, told).finally(() => copy && void forget(copy))
-  // There is no room for anything: the first copy stays, and the next start tries again.
+  if (told !== reason) return failRecord(recordId, told).finally(() => void forget(copy))
+  // It couldn't be kept there either: the first copy stays, and the next start tries again.
   return failRecord(recordId, `${reason} ${KEPT_IMAGE_NOTE} ${copy.path} instead.`)
 }
 
@@ -221,5 +219,5 @@ async function failRecord(recordId: string, reason: string): Promise<never> {
 /** Not before the record would outlive a power cut as well. */
 async function forget(copy: FirstCopy): Promise<void> {
   await flushDatabase().catch(() => {})
-  await removeFirstCopy(copy)
+  removeFirstCopy(copy)
 }

@@ -1,6 +1,7 @@
-// A studio without windows: DATA_FOLDER [finish]. It takes up what the last one left. Then it draws until somebody kills
-// it, and tells the id of each paid call whose picture has arrived. With `finish` it ends when nothing is left to do.
-import { readdirSync, writeSync } from 'node:fs'
+// A studio without windows: DATA_FOLDER draw|cut-out|build|finish. It takes up what the last one left. Then it works
+// until somebody kills it, and tells the id of each paid call whose picture has arrived. With `finish` it ends as soon as
+// nothing is left to do.
+import { existsSync, readdirSync, writeSync } from 'node:fs'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { prependBrandMoodImages } from '#main/brands/brand-board.ts'
 import { createBrand } from '#main/brands/brand-store.ts'
@@ -11,7 +12,7 @@ import { loadActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { ownTurn } from '#main/core/openrouter/own-turn.ts'
 import { startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { failOrphanedGenerations } from '#main/generation/generation-records.ts'
-import { firstCopyFolder } from '#main/generation/paid-pictures/first-copies.ts'
+import { firstCopyFolder, spareCopyFolder } from '#main/generation/paid-pictures/first-copies.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { moodImage } from '../../../support/brands.ts'
 import { finishedRecords } from '../../../support/generations.ts'
@@ -19,18 +20,28 @@ import { until } from '../../../support/until.ts'
 
 const modelId = 'google/gemini-3.1-flash-image'
 
-const [userData = '', finish] = process.argv.slice(2)
+const [userData = '', task = ''] = process.argv.slice(2)
+const TASKS: Record<string, () => Promise<unknown>> = {
+  draw: () => draw(4),
+  'cut-out': () => draw(2, 'green'),
+  build: () => Promise.all([drawBoards(), drawLogo()]),
+  finish: async () => {
+    await until(() => [firstCopyFolder(), spareCopyFolder()].every(isEmpty))
+    process.exit()
+  },
+}
+
 setAppEnvironment({ userData, version: '1.0.0', packaged: true })
 tellWhatArrives()
 await loadActiveOpenRouterKey()
 failOrphanedGenerations()
 failOrphanedBrandWork()
 await takeUpPaidPictures()
-if (finish) {
-  await until(() => readdirSync(firstCopyFolder()).length === 0)
-  process.exit()
+await TASKS[task]?.()
+
+function isEmpty(folder: string): boolean {
+  return !existsSync(folder) || readdirSync(folder).length === 0
 }
-await Promise.all([draw(2), draw(1, 'green'), drawBoards(), drawLogo()])
 
 async function draw(count: number, transparentBgColor: string | null = null): Promise<void> {
   for (let order = 0; ; order += 1) {

@@ -64,14 +64,20 @@ test('a picture for which the database has no room stands in the library, and it
   await until(() => readdirSync(join(userData, 'paid-images')).length === 0)
 })
 
-test('a picture finds a place beside the media when the disk of the data folder is full', async () => {
+test('a picture that no disk has room for waits for one, whichever it is', async () => {
   const usual = join(userData, 'paid-images')
   rmSync(usual, { recursive: true })
-  writeFileSync(usual, 'No folder can be made where a file lies.')
-  const [record] = await finishedRecords([order()])
+  const spare = join(getMediaDirectory(), '.paid-images')
+  for (const path of [usual, spare]) writeFileSync(path, 'No folder can be made where a file lies.')
+  const id = order()
+  await until(() => openRouter.requests.length > 0)
+  await wait(150)
+  assert.equal(getGeneratedImage(id)?.status, 'processing')
+  rmSync(spare)
+  const [record] = await finishedRecords([id])
   rmSync(usual)
   assert.equal(record?.status, 'completed')
-  await until(() => readdirSync(join(getMediaDirectory(), '.paid-images')).length === 0)
+  await until(() => readdirSync(spare).length === 0)
 })
 
 test('as many pictures are bought at once as the disk has room for', async () => {
