@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { until } from '../support/until.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { open, close } = await prepareStudio()
+after(close)
+const { page, consoleErrors } = await open()
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+test('a brand is built by hand, from the empty list to its board', async () => {
+  await page.getByRole('link', { name: 'Brands' }).click()
+  await page.getByRole('link', { name: 'New brand' }).first().click()
+  await button('Start').click()
+  await button('Next').click()
+  await page.getByText('Fill in the brief first', { exact: true }).waitFor()
+
+  await page
+    .getByRole('textbox', { name: 'Company description' })
+    .fill('We bake sourdough bread. '.repeat(21))
+  await page.getByRole('textbox', { name: 'Industry / category' }).fill('bakery')
+  await page.getByRole('textbox', { name: 'Target audience' }).fill('people who love bread')
+  await page.getByRole('textbox', { name: 'Brand name' }).last().fill('Salt & Rye')
+  await button('Next').click()
+  // The brand is stored now, and the page opens anew where the user was going.
+  await page.getByRole('heading', { name: 'Visuals' }).waitFor()
+  await until(() => /#\/brands\/(?!new)/.test(page.url()))
+  await button('Next').click()
+  await button('Next').click()
+  await button('Generate brand').click()
+
+  await button('Accept colors').waitFor()
+  await page.reload()
+  await button('Accept colors').click()
+  await button('Accept logo').waitFor()
+  await page.locator('[role=dialog] button[aria-pressed]').first().click()
+  await button('Accept logo').click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /moodboard/ })
+    .click()
+  await page.getByRole('heading', { name: 'Mood board' }).waitFor()
+  await until(async () => (await page.locator('main img[draggable=true]').count()) === 12)
+  assert.deepEqual(await accessibilityProblems(page), [])
+})
+
+test('what is changed on the board is there after the next opening', async () => {
+  const tile = page.locator('main img[draggable=true]').first()
+  await tile.hover()
+  await button('Unlike image').first().click()
+  await page.getByRole('textbox', { name: 'Dominant', exact: true }).fill('Night')
+  await page.getByRole('textbox', { name: 'Dominant', exact: true }).press('Tab')
+  await page.getByText('Hide unliked').click()
+  await until(async () => (await page.locator('main img[draggable=true]').count()) === 11)
+
+  await page.reload()
+  await page.getByRole('heading', { name: 'Mood board' }).waitFor()
+  assert.equal(await page.getByRole('textbox', { name: 'Dominant', exact: true }).inputValue(), 'Night')
+  await page.getByText('Hide unliked').waitFor()
+  assert.deepEqual(
+    consoleErrors.filter((text) => !text.includes('fonts.googleapis.com')),
+    [],
+  )
+})
