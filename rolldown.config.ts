@@ -11,7 +11,7 @@ const threadsAndProcesses = {
   worker: 'src/worker/worker.ts',
   'file-status-thread': 'src/main/media/file-status-thread.ts',
   'drawing-program': 'src/main/media/drawing-program.ts',
-  'compositing-thread': 'src/main/photo-edit/compositing-thread.ts',
+  'compositing-thread': 'src/main/photo-edit/compositing/compositing-thread.ts',
 }
 
 /** What the desktop layer puts into each page before the page's own scripts. */

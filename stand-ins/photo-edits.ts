@@ -32,7 +32,7 @@ export async function drawPhotoEdit(
     .removeAlpha()
   const scene = emptySides ? await fillCanvas(painted, emptySides.split(', '), size) : painted
   const relit = scene.modulate({
-    brightness: emptySides ? 1.15 : 1.04,
+    brightness: emptySides ? 1.15 : 1.015,
     hue: prompt.includes('An inverted outline') ? 60 : 0,
   })
   const boxes = map && photo ? await findRegions(photo, map, size) : []

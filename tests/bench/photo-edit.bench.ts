@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { compositeInThread } from '#main/photo-edit/compositing.ts'
+import { compositeInThread } from '#main/photo-edit/compositing/compositing.ts'
 import { openEdit } from '#main/photo-edit/edit-requests.ts'
 import { expandPhotoEditBase } from '#main/photo-edit/photo-edit-media.ts'
 import { getPhotoEditHistory, migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'

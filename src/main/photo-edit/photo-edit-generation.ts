@@ -36,7 +36,7 @@ import {
   type StoredResult,
   writePhotoEditImage,
 } from './photo-edit-media.ts'
-import { ASPECT_DRIFT_TOLERANCE } from './photo-edit-pixels.ts'
+import { ASPECT_DRIFT_TOLERANCE } from './compositing/photo-edit-pixels.ts'
 import { photoEditPrompt } from './photo-edit-prompt.ts'
 import { deliverPhotoEditVersion, finishPhotoEditVersion, getPhotoEditVersion } from './photo-edit-store.ts'
 import { photoEditRegionMap } from './region-map.ts'

@@ -19,8 +19,8 @@ import {
   type PhotoEditRegion,
   photoEditTooManyPixels,
 } from '#shared/photo-edit/photo-edit.ts'
-import { compositeInThread } from './compositing.ts'
-import { photoEditFramePixels } from './photo-edit-masks.ts'
+import { compositeInThread } from './compositing/compositing.ts'
+import { photoEditFramePixels } from './compositing/photo-edit-masks.ts'
 
 export const MAX_PHOTO_EDIT_PIXELS = PHOTO_EDIT_MAX_PIXELS
 /** What models see where a canvas is still empty. */
@@ -110,7 +110,8 @@ export async function expandPhotoEditBase(base: EditBase, frame: PhotoEditFrame)
     bottom: height - place.bottom,
     background: { r: 0, g: 0, b: 0, alpha: 0 },
   })
-  return toBase(canvas.png())
+  // It is only kept in memory.
+  return toBase(canvas.png({ compressionLevel: 1 }))
 }
 
 /** At the photo's own resolution, as far as the pixel limit allows. */

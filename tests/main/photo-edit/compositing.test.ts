@@ -8,9 +8,9 @@ import {
   insidePolygon,
   regionBounds,
   smoothstep,
-} from '#main/photo-edit/photo-edit-masks.ts'
+} from '#main/photo-edit/compositing/photo-edit-masks.ts'
 import { expandPhotoEditBase } from '#main/photo-edit/photo-edit-media.ts'
-import { compositePhotoEdit } from '#main/photo-edit/photo-edit-pixels.ts'
+import { compositePhotoEdit } from '#main/photo-edit/compositing/photo-edit-pixels.ts'
 import type { LassoPoint, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 
 const marked = { instruction: 'Change it', group: 0 }
