@@ -53,3 +53,29 @@ test('a new user gets from the first screen to a working key and the balance, on
   assert.equal(await second.page.getByRole('dialog').count(), 0)
   assert.equal(await second.page.getByRole('region', { name: 'statystyk' }).count(), 0)
 })
+
+test("a copy without the maker's service leads straight to the first picture", async (context) => {
+  const { page, consoleErrors, output, close } = await openStudioWindow({
+    variables: services.openRouter.environment,
+  })
+  context.after(close)
+  await page.evaluate(() => window.appBridge.setAppSetting('tutorial.generating.complete', '1'))
+  await page.reload()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  for (const risk of ['I have read', 'I understand']) {
+    await page.getByRole('checkbox', { name: risk }).click()
+  }
+  await press('Continue')
+  await page.getByRole('heading', { name: 'Where should we save your images?' }).waitFor()
+  await press('Continue')
+  await page.getByLabel('New key').fill(STAND_IN_KEY)
+  await press('Save and get started')
+
+  await page.getByRole('link', { name: 'Open API settings' }).getByText('Balance unknown').waitFor()
+  await page.locator('#prompt-input').fill('A lighthouse')
+  await press('Submit')
+  await page.getByRole('img', { name: 'A lighthouse' }).waitFor()
+  assert.equal(await page.getByRole('button', { name: 'Send feedback' }).count(), 0)
+  assert.deepEqual(consoleErrors, [])
+  assert.doesNotMatch(output(), /failed|error/i)
+})

@@ -6,6 +6,7 @@ import type { CutoutPayload } from '#bridge/cutout.ts'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { chatAnswer, CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import type { Answer } from '#stand-ins/stand-in.ts'
 import { dragImage } from './support/drag-image.ts'
@@ -157,6 +158,18 @@ test('a prompt goes on being enriched while another page is looked at', async ()
   await page.getByRole('link', { name: 'Home' }).click()
   await prompt.waitFor()
   assert.match(await prompt.inputValue(), /^A harbour.+/s)
+})
+
+test('while generations are paused the prompt box says so and lets them go on', async () => {
+  const { page } = studio
+  await page.evaluate(() => window.appBridge.setGenerationPaused(true))
+  await page.reload()
+  await page.getByText('Generations are paused').waitFor()
+  await page.getByRole('button', { name: 'Resume' }).click()
+  await page.locator('#prompt-input').fill('A pier')
+  services.openRouter.answerOnce(CHAT_ROUTE, refusal(401, 'Nope'))
+  await page.getByRole('button', { name: 'Enrich prompt' }).click()
+  await page.getByText("OpenRouter didn't accept your API key.").waitFor()
 })
 
 test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {

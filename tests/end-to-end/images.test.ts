@@ -45,7 +45,6 @@ test('the first run leads to the prompt box, and the tour shows what is there', 
   await page.getByRole('button', { name: 'I know OpenRouter' }).click()
   await page.getByLabel('New key').fill(STAND_IN_KEY)
   await press('Save and get started')
-  await press('Not this time')
 
   await press('Start tour')
   const texts = new Set<string>()
@@ -56,6 +55,8 @@ test('the first run leads to the prompt box, and the tour shows what is there', 
     await page.keyboard.press('Enter')
   }
   assert.ok(texts.size >= 8, [...texts].join('\n'))
+  // The question about statistics has waited for the end of the tour.
+  await press('Not this time')
 })
 
 test('a prompt with a dropped reference becomes two images', async () => {

@@ -35,7 +35,7 @@ test('switches change what the main process does', async () => {
 
   await page.getByRole('button', { name: 'OpenRouter API key' }).click()
   await page.getByRole('switch', { name: 'Pause generations' }).click()
-  await page.getByRole('link', { name: 'Go to API settings' }).waitFor()
+  await page.getByRole('link', { name: 'Paused' }).waitFor()
   const refused = await page.evaluate(() =>
     window.appBridge.startGenerationBatch({
       prompt: 'A hill',
@@ -45,7 +45,7 @@ test('switches change what the main process does', async () => {
   )
   assert.equal(refused.ok, false)
   await page.getByRole('switch', { name: 'Pause generations' }).click()
-  await page.getByRole('link', { name: 'Open API settings' }).waitFor()
+  await page.getByRole('link', { name: 'Paused' }).waitFor({ state: 'detached' })
 })
 
 test('the balance belongs to the key: without one it is gone, with a new one it is back', async () => {

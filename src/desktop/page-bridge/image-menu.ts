@@ -17,11 +17,12 @@ export function offerImageMenu(transport: BridgeTransport): void {
   })
 }
 
+/** In the page's own typeface and theme, which the user may have chosen against the system's. */
 const STYLE = `
   :host { all: initial }
   div {
     position: fixed; z-index: 2147483647; min-width: 160px; padding: 4px; border-radius: 8px;
-    font: 13px system-ui, sans-serif; color: #0f172a; background: #ffffff;
+    font: 13px var(--font-sans, system-ui, sans-serif); color: #0f172a; background: #ffffff;
     border: 1px solid rgb(15 23 42 / 0.12); box-shadow: 0 8px 24px rgb(15 23 42 / 0.24);
   }
   button {
@@ -30,7 +31,7 @@ const STYLE = `
   }
   button:hover, button:focus { outline: none; color: #ffffff; background: #4f39f6 }
   button:disabled { opacity: 0.45; color: inherit; background: none }
-  @media (prefers-color-scheme: dark) { div { color: #f1f5f9; background: #1e293b; border-color: rgb(255 255 255 / 0.12) } }
+  :host-context(.dark) div { color: #f1f5f9; background: #172136; border-color: rgb(255 255 255 / 0.12) }
 `
 
 function showMenu({ items, x, y }: PopUpMenu, choose: (choice: number | null) => void): void {

@@ -1,9 +1,11 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
 import type { MessageBox } from '../dialog-provider.ts'
 
+/** In the page's own typeface and theme, which the user may have chosen against the system's. */
 const STYLE = `
   dialog {
-    max-width: 440px; padding: 24px; border: 0; border-radius: 12px; font: 14px/1.5 system-ui, sans-serif;
+    max-width: 440px; padding: 24px; border: 0; border-radius: 12px; 
+    font: 14px/1.5 var(--font-sans, system-ui, sans-serif);
     color: #0f172a; background: #ffffff; box-shadow: 0 16px 48px rgb(15 23 42 / 0.32);
   }
   dialog::backdrop { background: rgb(15 23 42 / 0.4) }
@@ -12,10 +14,8 @@ const STYLE = `
   form { display: flex; justify-content: flex-end; gap: 8px; margin-top: 20px }
   button { padding: 7px 14px; border: 1px solid rgb(15 23 42 / 0.2); border-radius: 7px; font: inherit; color: inherit; background: none }
   button:focus-visible { outline: 2px solid #4f39f6; outline-offset: 1px }
-  @media (prefers-color-scheme: dark) {
-    dialog { color: #f1f5f9; background: #1e293b }
-    button { border-color: rgb(255 255 255 / 0.25) }
-  }
+  :host-context(.dark) dialog { color: #f1f5f9; background: #172136 }
+  :host-context(.dark) button { border-color: rgb(255 255 255 / 0.25) }
 `
 
 /** Draws a message box in the page, for a system that has none. */

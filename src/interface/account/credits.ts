@@ -5,8 +5,10 @@ import { useGenerationKillSwitch } from './generation-pause.ts'
 
 export type CreditsState =
   | { kind: 'loading' }
-  /** No active key, or generations are paused. */
+  /** No active key. */
   | { kind: 'disconnected' }
+  /** The user has stopped all new generations. */
+  | { kind: 'paused' }
   | { kind: 'error' }
   /** The service tells the balance only to management keys. */
   | { kind: 'unknown' }
@@ -18,7 +20,7 @@ const stored = shallowRef<CreditsState>({ kind: 'loading' })
 /** The balance of the active account. */
 export function useCredits() {
   const { isPaused } = useGenerationKillSwitch()
-  const credits = computed<CreditsState>(() => (isPaused.value ? { kind: 'disconnected' } : stored.value))
+  const credits = computed<CreditsState>(() => (isPaused.value ? { kind: 'paused' } : stored.value))
   const balance = computed(() => (credits.value.kind === 'balance' ? credits.value.usd : null))
   const remainingRatio = computed(() => remainingShare(credits.value))
   return { credits, balance, remainingRatio, refresh, applySnapshot }

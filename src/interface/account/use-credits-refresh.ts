@@ -25,6 +25,8 @@ export function useCreditsRefresh() {
     if (kind === 'balance') {
       const balance = translate('settings.api.balanceValue', { value: formatNumber(cents.value) })
       notifySuccess(translate('settings.api.creditsUpdated'), balance)
+    } else if (kind === 'paused') {
+      toast.add({ title: translate('generation.guard.paused'), icon: 'i-ph-pause-circle', color: 'warning' })
     } else if (kind === 'disconnected') {
       toast.add({
         title: translate('settings.api.noActiveKey'),

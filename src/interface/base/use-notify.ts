@@ -1,3 +1,4 @@
+import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { useToast } from '@nuxt/ui/composables'
 import {
   BRAND_MIN_BALANCE_CENTS,
@@ -5,9 +6,9 @@ import {
   INSUFFICIENT_IMAGE_BALANCE,
   INSUFFICIENT_KEY_LIMIT,
 } from '#shared/account/spend-limits.ts'
-import { isInvalidKeyError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
+import { isAccountFailure, isInvalidKeyError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
 import { optionalBridge } from '../bridge.ts'
-import { translate } from '../messages.ts'
+import { messageExists, translate } from '../messages.ts'
 
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>
@@ -37,20 +38,35 @@ export function useNotify() {
   return { notifyError, notifySuccess }
 }
 
-/** What a failure says to the user: its own sentence, where it has one that people understand. */
-export function failureText(cause: unknown): string {
-  const message = cause instanceof Error ? cause.message : String(cause)
+/**
+ * What a failure says to the user: its own sentence, where it has one that people understand. A failed answer of the
+ * main process can be given whole; then the category of a failed call decides, not its words. `fallback` is for a
+ * failure without any.
+ */
+export function failureText(cause: unknown, fallback = translate('common.error')): string {
+  const { error, errorCategory, reason } = readFailure(cause)
   // All that a request says when nothing answered it.
-  if (message === 'fetch failed') return translate('errors.noConnection')
+  if (error === 'fetch failed') return translate('errors.noConnection')
   // The decoder's own words.
-  if (message.endsWith('unsupported image format')) return translate('upload.unreadable')
-  if (isInvalidKeyError(message)) return translate('imageDetail.failureExplanationInvalidKey')
-  if (isKeyLimitError(message) || message === INSUFFICIENT_KEY_LIMIT) {
+  if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
+  if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
+  if (isKeyLimitError(error) || error === INSUFFICIENT_KEY_LIMIT) {
     return translate('generation.guard.key_limit')
   }
-  if (message === INSUFFICIENT_BRAND_BALANCE) {
+  if (error === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
   }
-  if (message === INSUFFICIENT_IMAGE_BALANCE) return translate('brands.errors.lowBalanceImage')
-  return message
+  if (error === INSUFFICIENT_IMAGE_BALANCE) return translate('brands.errors.lowBalanceImage')
+  const refusal = `generation.guard.${reason}`
+  if (messageExists(refusal)) return translate(refusal)
+  // Of the others only the service's own words tell what to do.
+  const account = `generation.failure.${errorCategory}`
+  if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
+  return error.trim() || fallback
+}
+
+function readFailure(cause: unknown): Omit<IpcFailure, 'ok'> {
+  if (cause instanceof Error) return { error: cause.message }
+  const isAnswer = typeof cause === 'object' && cause !== null && 'error' in cause
+  return isAnswer ? (cause as IpcFailure) : { error: String(cause) }
 }

@@ -1,6 +1,7 @@
 import {
   type MentionRange,
   type MentionRangeGroup,
+  isTokenEnd,
   rangesOverlap,
   widenRangeBySpace,
 } from './mention-tokens.ts'
@@ -76,7 +77,7 @@ function keepApart(
   inserted: string,
   mentions: readonly MentionRange[],
 ): string {
-  const before = /^\S/.test(inserted) && mentions.some((range) => range.end === start) ? ' ' : ''
+  const before = !isTokenEnd(inserted[0]) && mentions.some((range) => range.end === start) ? ' ' : ''
   const after = /\S$/.test(inserted) && mentions.some((range) => range.start === end) ? ' ' : ''
   return before + inserted + after
 }

@@ -125,7 +125,9 @@ export function widenRangeBySpace(text: string, { start, end }: MentionRange): M
 
 /** The text without these mentions, and without one space beside each. */
 export function removeMentionRanges(text: string, ranges: readonly MentionRange[]): string {
-  return replaceRanges(text, joinRanges(ranges.map((range) => widenRangeBySpace(text, range))), '')
+  const rest = replaceRanges(text, joinRanges(ranges.map((range) => widenRangeBySpace(text, range))), '')
+  // The comma behind a mention would now lead its line.
+  return ranges.length > 0 ? rest.replaceAll(/^[ \t]*[,;][ \t]*/gm, '') : rest
 }
 
 /** The ranges must not overlap. */

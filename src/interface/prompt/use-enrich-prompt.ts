@@ -40,8 +40,8 @@ export function useNodeEnrich({ getPrompt, getOptions, isEnriching, patchData }:
     patchData({ isEnriching: true })
     try {
       const answer = await enrichPrompt(prompt, [], getOptions?.())
-      if (!answer.ok) throw new Error(answer.error)
-      patchData({ userPrompt: answer.enrichedPrompt, enriched: true })
+      if (answer.ok) patchData({ userPrompt: answer.enrichedPrompt, enriched: true })
+      else notifyError(answer, translate('promptBox.enrichFailed'))
     } catch (cause) {
       notifyError(cause, translate('promptBox.enrichFailed'))
     } finally {

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Brand } from '#shared/brands/brands.ts'
 import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
+import { failureText } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
@@ -118,9 +119,9 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
         modelId: modelChoice.modelId.value || null,
       })
       if (answer.ok) text.value = [...mentions, answer.enrichedPrompt].join(' ')
-      else error.value = answer.error
+      else error.value = failureText(answer)
     } catch (cause) {
-      error.value = (cause instanceof Error && cause.message) || translate('promptBox.enrichFailed')
+      error.value = failureText(cause, translate('promptBox.enrichFailed'))
     } finally {
       enriching.value = false
       void refreshCredits({ silent: true })

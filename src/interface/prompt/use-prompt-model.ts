@@ -6,6 +6,7 @@ import { PROMPT_RATIOS, type PromptBarSettings } from './prompt-bar-settings.ts'
 
 /** As any box has seen it last, so that the next one opens with it. */
 const models = shallowRef<AdminModel[]>([])
+const arrived = ref(false)
 
 /** The image model of a prompt box, and the ratio, which always is one that the model takes. */
 export function usePromptModel(remembered: PromptBarSettings) {
@@ -30,7 +31,8 @@ export function usePromptModel(remembered: PromptBarSettings) {
   onMounted(async () => {
     const answer = await listModels().catch(() => null)
     if (answer?.ok) models.value = answer.models
+    arrived.value = true
   })
 
-  return { enabledModels, model, modelId, ratios, aspectRatio }
+  return { enabledModels, modelsArrived: arrived, model, modelId, ratios, aspectRatio }
 }

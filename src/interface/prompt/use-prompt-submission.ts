@@ -10,7 +10,7 @@ import {
   type PromptInputs,
 } from './prompt-submission.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { failureText, useNotify } from '#interface/base/use-notify.ts'
 import type { PromptBox, PromptBoxPlace } from './use-prompt-box.ts'
 
 /** Keeps a double click from paying twice. */
@@ -44,13 +44,17 @@ export function usePromptSubmission(
       checkedPrompts: box.thinks.value ? (box.permutations.value ?? 1) : 0,
     }),
   )
-  const disconnected = computed(() => credits.value.kind === 'disconnected')
+  /** Why nothing can be generated at all. */
+  const obstacle = computed(() => {
+    const { kind } = credits.value
+    return kind === 'disconnected' || kind === 'paused' ? kind : null
+  })
   const canSubmit = computed(
     () =>
       !box.enriching.value &&
       !preparingBrand.value &&
       !coolingDown.value &&
-      !disconnected.value &&
+      obstacle.value === null &&
       box.hasPrompt.value &&
       box.modelId.value !== '' &&
       box.expansion.value.ok &&
@@ -99,9 +103,9 @@ export function usePromptSubmission(
     try {
       const answer = await bridge.brandStyleEssence(brandId)
       if (answer.ok) return { essence: answer.essence, logoFileName: attachLogo ? answer.logoFileName : null }
-      showFailure(answer.error)
+      showFailure(failureText(answer))
     } catch (cause) {
-      showFailure((cause instanceof Error && cause.message) || translate('promptBox.brandEssenceFailed'))
+      showFailure(failureText(cause, translate('promptBox.brandEssenceFailed')))
     } finally {
       preparingBrand.value = false
       void refreshCredits({ silent: true })
@@ -134,5 +138,5 @@ export function usePromptSubmission(
     cooldown = setTimeout(() => (coolingDown.value = false), COOLDOWN_MS)
   }
 
-  return { costCents, disconnected, canSubmit, submit }
+  return { costCents, obstacle, canSubmit, submit }
 }

@@ -20,7 +20,13 @@ const tours: Record<TutorialId, Tour> = reactive({
 })
 const hydrations: Partial<Record<TutorialId, Promise<void>>> = {}
 
-export const isTouring = computed(() => Object.values(tours).some((tour) => tour.index >= 0))
+/** A tour is running, or will begin on this screen as soon as it can. */
+export function isTourDue(path: string): boolean {
+  return Object.values(TUTORIALS).some(({ id, runsOn }) => {
+    const { index, hydrated, complete } = tours[id]
+    return index >= 0 || (runsOn(path) && !(hydrated && complete))
+  })
+}
 
 /** How far a guided tour has come. Call it while a component is set up. */
 export function useTutorial(id: TutorialId) {

@@ -1,4 +1,5 @@
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
+import { PaidCallError } from '#main/core/account/paid-call-error.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { isRecord } from '#shared/records.ts'
 
@@ -8,7 +9,7 @@ import { isRecord } from '#shared/records.ts'
  */
 export function errorMessage(error: unknown, fallback: string, context = 'ipc'): string {
   if (isCodeBug(error)) captureHandled(error, context)
-  return error instanceof Error ? error.message : fallback
+  return (error instanceof Error && error.message.trim()) || fallback
 }
 
 /** `fetch` reports every failed connection as a type error too. */
@@ -35,8 +36,14 @@ export async function passAnswer<Answer extends object>(
   try {
     return await work()
   } catch (error) {
-    return { ok: false, error: errorMessage(error, fallback) }
+    return { ok: false, error: errorMessage(error, fallback), ...causeOf(error) }
   }
+}
+
+function causeOf(error: unknown): Pick<IpcFailure, 'errorCategory' | 'reason'> {
+  if (!(error instanceof PaidCallError)) return {}
+  const { errorCategory, reason } = error
+  return { ...(errorCategory && { errorCategory }), ...(reason !== null && { reason }) }
 }
 
 /** The user closed the dialog in which a file was to be chosen. */

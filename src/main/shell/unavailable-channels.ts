@@ -55,10 +55,7 @@ export function registerUnavailableChannels(handle: Handle): void {
     verifyDriveFile: driveNotConfigured,
   })
   registerHandlers(handle, controlMembers, {
-    getControlServerStatus: () => ({
-      ok: true,
-      status: { running: false, url: null, port: null, token: null, lastContactAt: null },
-    }),
+    getControlServerStatus: notAvailable,
     getClaudeDesktopMcpSetup: notAvailable,
     installMcpBundle: notAvailable,
     getClaudeExtensionState: notAvailable,

@@ -20,9 +20,10 @@ export async function accessibilityProblems(page: Page): Promise<string[]> {
 /** Runs in the page: what is still fading in has other colours. */
 async function standStill(): Promise<void> {
   const isMoving = () =>
-    document.getAnimations().some(({ playState, effect }) => {
+    document.getAnimations().some(({ playState, effect, timeline }) => {
       const { endTime } = effect?.getComputedTiming() ?? {}
-      return playState === 'running' && endTime !== Infinity
+      // Others go by how far something is scrolled.
+      return timeline === document.timeline && playState === 'running' && endTime !== Infinity
     })
   // A transition begins a frame after its element.
   for (let still = 0; still < 3; still = isMoving() ? 0 : still + 1) {

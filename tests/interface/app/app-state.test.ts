@@ -60,7 +60,7 @@ test('the balance fills its ring, and a pause hides it', async () => {
 
   answers['setGenerationPaused'] = { ok: true, paused: true }
   await useGenerationKillSwitch().setPaused(true)
-  assert.deepEqual(credits.value, { kind: 'disconnected' })
+  assert.deepEqual(credits.value, { kind: 'paused' })
   assert.equal(remainingRatio.value, null)
 })
 

@@ -7,6 +7,7 @@ import {
   findTokenRanges,
   insertMention,
   mentionQueryAt,
+  removeMentionRanges,
   resolveTokenRanges,
   shortMentionName,
 } from '#interface/mentions/mention-tokens.ts'
@@ -61,6 +62,7 @@ test('edits beside and inside a mention leave it whole', () => {
   const cases = [
     ['typing inside', edit(5, 5, 'insertText', 'x'), { start: 13, end: 13, inserted: ' x' }],
     ['typing before', edit(2, 2, 'insertText', 'x'), { start: 2, end: 2, inserted: 'x ' }],
+    ['a comma after it', edit(13, 13, 'insertText', ','), null],
     ['typing elsewhere', edit(15, 15, 'insertText', 'x'), null],
     ['Backspace after it', edit(13, 13, 'deleteContentBackward'), { start: 2, end: 14, inserted: '' }],
     ['Delete before it', edit(2, 2, 'deleteContentForward'), { start: 2, end: 14, inserted: '' }],
@@ -94,6 +96,11 @@ const field = (text = '') =>
 beforeEach(() => {
   chosen['character'] = null
   Object.assign(words, { trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'] })
+})
+
+test('no line begins with the comma of a mention that was taken out', () => {
+  const text = '@style-Noir, a dog\n@style-Noir; a cat, asleep'
+  assert.equal(removeMentionRanges(text, findTokenRanges(text, '@style-Noir')), 'a dog\na cat, asleep')
 })
 
 test('the choice follows the text, and comes back with it', async () => {

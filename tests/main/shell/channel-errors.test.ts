@@ -13,6 +13,7 @@ test('a failure keeps its own message, and only defects of the program are repor
     [new TypeError('x is undefined'), 'x is undefined', 1],
     [new SyntaxError('Unexpected token'), 'Unexpected token', 1],
     ['a thrown text', 'Failed to list models.', 0],
+    [new Error(' '), 'Failed to list models.', 0],
   ]
   for (const [thrown, text, reports] of cases) {
     reported.length = 0

@@ -20,8 +20,7 @@ test('a feature that is still to come says so, and asks for no recovery', async 
   assert.deepEqual(styles, { ok: false, error: 'This feature is not available yet.' })
   assert.equal(asksForRecovery(styles), false)
   assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)
-  const [drive, control] = [await bridge.getDriveStatus(), await bridge.getControlServerStatus()]
+  const drive = await bridge.getDriveStatus()
   assert.equal(drive.ok && drive.status.configured, false)
-  assert.equal(control.ok && control.status.running, false)
   studio.close()
 })

@@ -32,7 +32,8 @@ export async function runBuildStep(
   } catch (error) {
     const current = live()
     if (!current) return
-    const failure = error instanceof Error ? error : new Error(fallbackError, { cause: error })
+    const hasText = error instanceof Error && error.message.trim() !== ''
+    const failure = hasText ? error : new Error(fallbackError, { cause: error })
     setBrandBuildState(id, failed(current, failure.message))
     throw failure
   }

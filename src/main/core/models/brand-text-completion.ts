@@ -8,6 +8,7 @@ import {
   type ChatCompletionResult,
   runChatCompletion,
 } from '#main/core/openrouter/chat-completion.ts'
+import { PaidCallError } from '#main/core/account/paid-call-error.ts'
 import { type PaidCallResult, runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 export interface BrandTextOptions extends Omit<ChatCompletionOptions, 'apiKey' | 'modelId' | 'web'> {
@@ -46,7 +47,7 @@ export async function runBrandTextCompletion(options: BrandTextOptions): Promise
   for (const [index, attempt] of planAttempts(options).entries()) {
     const { call, completion } = await runAttempt(options, attempt, { orderId, attempt: index + 1 })
     if (!call.ok) {
-      failure = new Error(call.error)
+      failure = new PaidCallError(call)
       if (endsTheWalk(call)) throw failure
       console.warn(
         '[brand-text]',

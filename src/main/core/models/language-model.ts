@@ -1,5 +1,6 @@
 import { failureOf } from '#main/media/failure.ts'
 import { runChatCompletion, type ChatCompletionOptions } from '#main/core/openrouter/chat-completion.ts'
+import { PaidCallError } from '#main/core/account/paid-call-error.ts'
 import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
 
 type Question = Omit<ChatCompletionOptions, 'apiKey' | 'modelId'>
@@ -19,7 +20,7 @@ export async function askLanguageModel<T>(
     reply = completion.content
     return completion.raw
   })
-  if (!result.ok) throw new Error(result.error)
+  if (!result.ok) throw new PaidCallError(result)
   let answer: T
   try {
     answer = read(reply)
