@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import sharp from 'sharp'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { services, dataFolder, open, close } = await prepareStudio()
+after(close)
+const { page, consoleErrors } = await open()
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const versions = page.getByRole('navigation', { name: 'Photo versions' })
+
+test('a photo is changed where it was marked, and every version stays', async () => {
+  const photo = await sharp({ create: { width: 800, height: 600, channels: 3, background: '#7fb3d5' } })
+    .png()
+    .toBuffer()
+  await page.getByRole('link', { name: 'Photo editor' }).click()
+  await page
+    .locator('input[type=file]')
+    .first()
+    .setInputFiles({ name: 'sky.png', mimeType: 'image/png', buffer: photo })
+  const shown = page.getByRole('img', { name: 'Photo editor' })
+  await shown.waitFor()
+
+  const { x, y, width, height } = (await shown.boundingBox()) ?? assert.fail('The photo has no place.')
+  await page.mouse.move(x + width * 0.2, y + height * 0.2)
+  await page.mouse.down()
+  await page.mouse.move(x + width * 0.5, y + height * 0.6, { steps: 4 })
+  await page.mouse.up()
+  // The words go where the user has just drawn.
+  await page.keyboard.type('A red kite')
+  await button(/^1 A red kite/).waitFor()
+  assert.deepEqual(await accessibilityProblems(page), [])
+  await button('Edit photo').click()
+  await versions.getByText('2 / 2').waitFor()
+  assert.equal(services.openRouter.requestsTo('POST /api/v1/images').length, 1)
+})
+
+test('an effect that is being tried becomes a version, and the arrow keys lead back', async () => {
+  await page.getByRole('tab', { name: 'Recipes' }).click()
+  await button(/^Retro pixels/).click()
+  await button('Apply').click()
+  await versions.getByText('3 / 3').waitFor()
+  assert.equal(readdirSync(join(dataFolder, 'media')).filter((name) => name.startsWith('shader-')).length, 1)
+  await page.keyboard.press('ArrowLeft')
+  await versions.getByText('2 / 3').waitFor()
+  assert.deepEqual(consoleErrors, [])
+})
