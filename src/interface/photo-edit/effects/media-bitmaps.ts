@@ -1,7 +1,8 @@
 import { sizeSvg } from '#shared/svg-text.ts'
 import { bridge } from '#interface/bridge.ts'
 
-const KEEP_ALPHA: ImageBitmapOptions = { premultiplyAlpha: 'none' }
+// Otherwise the edges of a cut-out would take in the black that usually lies under transparency.
+const MULTIPLIED: ImageBitmapOptions = { premultiplyAlpha: 'premultiply' }
 
 /**
  * A picture of the library, scaled down where it is larger than `maxSide`; a drawing always gets that size. Close it
@@ -12,12 +13,12 @@ export async function loadMediaBitmap(fileName: string, maxSide: number): Promis
   if (!answer.ok) throw new Error(answer.error)
   const bytes = new Uint8Array(answer.data)
   if (answer.mimeType === 'image/svg+xml') return svgToBitmap(bytes, maxSide)
-  const whole = await createImageBitmap(new Blob([bytes], { type: answer.mimeType }), KEEP_ALPHA)
+  const whole = await createImageBitmap(new Blob([bytes], { type: answer.mimeType }), MULTIPLIED)
   const scale = Math.min(1, maxSide / Math.max(whole.width, whole.height))
   if (scale === 1) return whole
   try {
     return await createImageBitmap(whole, {
-      ...KEEP_ALPHA,
+      ...MULTIPLIED,
       resizeWidth: Math.max(1, Math.round(whole.width * scale)),
       resizeHeight: Math.max(1, Math.round(whole.height * scale)),
       resizeQuality: 'high',
@@ -36,7 +37,7 @@ async function svgToBitmap(bytes: Uint8Array, side: number): Promise<ImageBitmap
     image.addEventListener('error', () => reject(new Error('The drawing could not be read.')))
     image.src = `data:image/svg+xml;utf8,${encodeURIComponent(svg)}`
   })
-  return createImageBitmap(image, KEEP_ALPHA)
+  return createImageBitmap(image, MULTIPLIED)
 }
 
 /** What an effect is shown on while there is no picture: a lime sun on an indigo sheet. */

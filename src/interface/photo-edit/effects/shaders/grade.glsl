@@ -118,6 +118,7 @@ vec2 applySaturation(vec2 ab) {
 
 void main() {
   vec4 source = texture(uImage, vUv);
+  if (source.a > 0.0) source.rgb = min(source.rgb / source.a, 1.0);
   vec3 linear = max(toLinear(source.rgb), 0.0);
   vec2 neutral = neutralWeights(oklab(linear));
 

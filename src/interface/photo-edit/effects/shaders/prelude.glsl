@@ -1,17 +1,18 @@
 #version 300 es
 precision highp float;
 
+// Its colours are multiplied with their alpha.
 uniform sampler2D uImage;
 // Of the output, in pixels.
 uniform vec2 uSize;
 in vec2 vUv;
-// Its colour is not multiplied with its alpha.
+// This one's colour isn't.
 out vec4 outColor;
 
 // Transparent parts of a picture show as white paper.
 vec3 fetchRgb(vec2 px) {
   vec4 color = texture(uImage, clamp(px / uSize, 0.0, 1.0));
-  return color.rgb * color.a + 1.0 - color.a;
+  return color.rgb + 1.0 - color.a;
 }
 
 float lum(vec3 color) {
