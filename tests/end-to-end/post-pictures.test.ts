@@ -2,8 +2,16 @@ import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
 import sharp from 'sharp'
 import type { SocialRenderRequest } from '#bridge/social-render.ts'
+import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
+import { createBrand } from '#main/brands/brand-store.ts'
+import { brandPatternMark } from '#main/brands/generation/pattern-mark.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { renderSocialImage, renderSocialPng } from '#main/social/social-raster.ts'
+import {
+  disposeSocialRaster,
+  renderSocialImage,
+  renderSocialPng,
+  tryExtractLogoMark,
+} from '#main/social/social-raster.ts'
 import { registerCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import { renderPage, startPostRenderer } from './support/post-renderer.ts'
@@ -141,6 +149,17 @@ test('letters that are only an outline show what lies behind them', async () => 
   const png = await renderSocialPng(post({ background: '#00ff00', layers: [letters] }))
   assert.equal(await colorAt(png, 0.5, 0.5), '#00ff00ff')
   assert.equal(await colorAt(png, 0.24, 0.5), '#ff8000ff')
+})
+
+test("a brand's patterns repeat the symbol of its logo, without the name beside it", async () => {
+  await writeGeneratedMediaFile('nordlys.svg', Buffer.from(SAMPLE_LOGOS.symbolBeside))
+  const { id } = createBrand({ name: 'Nordlys', logoSvgFileName: 'nordlys.svg' })
+  const mark = await brandPatternMark(id)
+  assert.ok(mark && mark.box.x + mark.box.w < 300, 'the name begins further to the right')
+  disposeSocialRaster()
+  assert.deepEqual(await brandPatternMark(id), mark)
+  assert.throws(renderPage, 'a symbol that is known is not cut out again')
+  assert.equal(await tryExtractLogoMark('<svg'), null)
 })
 
 test('a page that is killed or freezes takes only its own picture with it', async (context) => {
