@@ -1,3 +1,8 @@
+/** Task key of every paid call that a character needs. */
+export const CHARACTER_TASK_KEY = 'character-maker'
+/** Beginnings of the names of the characters' own reference sheets. */
+export const CHARACTER_SHEET_PREFIXES = { face: 'character-face-', body: 'character-body-' } as const
+
 /** What describes a character, in the order in which it is shown and sent to models. */
 export const CHARACTER_FIELDS = [
   'face',
@@ -72,5 +77,5 @@ export function isReadyCharacter(character: Character): character is ReadyCharac
 
 /** The characters' own reference sheets stay out of the library. */
 export function characterAssetIsInternal(fileName: string): boolean {
-  return fileName.startsWith('character-face-') || fileName.startsWith('character-body-')
+  return Object.values(CHARACTER_SHEET_PREFIXES).some((prefix) => fileName.startsWith(prefix))
 }
