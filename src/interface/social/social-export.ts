@@ -7,7 +7,7 @@ import { slugify } from '#shared/slugify.ts'
 import { socialExportWidth } from '#shared/social/social-canvas.ts'
 import { socialCreationFormats, type SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { bridge } from '../bridge.ts'
+import { renderSocialPng } from './render-social-png.ts'
 import { socialPostLook } from './social-post-look.ts'
 
 interface ExportedFile {
@@ -48,10 +48,8 @@ async function renderFormat(
   template: SocialTemplate,
   brand: Brand | null | undefined,
 ): Promise<ExportedFile> {
-  const { pool, ...look } = socialPostLook(brand, post.look, template)
-  const request = { template, pool, look, width: socialExportWidth(template) }
-  const answer = await bridge.socialRender(JSON.parse(JSON.stringify(request)))
-  if (!answer.ok) throw new Error(answer.error)
+  const look = socialPostLook(brand, post.look, template)
+  const data = await renderSocialPng(template, look, socialExportWidth(template))
   const format = template.format ? `-${template.format}` : ''
-  return { data: answer.data, name: `${slugify(look.brandName, 'post')}-${post.id}${format}` }
+  return { data, name: `${slugify(look.brandName, 'post')}-${post.id}${format}` }
 }

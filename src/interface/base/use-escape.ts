@@ -1,0 +1,26 @@
+import { useEventListener } from '@vueuse/core'
+
+/** A menu, list or dialog above the screen answers Escape itself. */
+export function isPopupOpen(): boolean {
+  return (
+    document.querySelector(':is([role="dialog"], [role="menu"], [role="listbox"])[data-state="open"]') !==
+    null
+  )
+}
+
+/**
+ * Escape takes back one thing at a time, the innermost first. `takeBack` says whether there was something; then
+ * nobody further out hears the key, and no drawer closes.
+ */
+export function useEscape(takeBack: () => boolean): void {
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || event.isComposing || isPopupOpen() || !takeBack()) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+}

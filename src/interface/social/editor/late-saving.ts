@@ -1,0 +1,58 @@
+import type { SocialPostAnswer } from '#bridge/social.ts'
+import {
+  isSocialPostBusy,
+  sanitizeSocialCreationLayout,
+  type SocialCreation,
+} from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import type { useSocialStore } from '../use-social-store.ts'
+
+/**
+ * The same for two layouts that look the same, however they were written down. Pictures on their way don't count:
+ * they are the main process's.
+ */
+export function layoutKey(layout: SocialTemplate | null | undefined, format: string): string {
+  if (!layout) return ''
+  const { pool: _pool, pendingSlots: _slots, pendingError: _error, ...design } = layout
+  return JSON.stringify(sanitizeSocialCreationLayout(design, format))
+}
+
+export interface LayoutEdit {
+  id: string
+  format: string
+  layout: SocialTemplate
+  /** `layoutKey` of the layout that was changed. */
+  before: string
+}
+
+export type LayoutStore = Pick<ReturnType<typeof useSocialStore>, 'saveLayout' | 'getCreation' | 'onChanged'>
+
+/**
+ * Saves a layout. When the last picture of a post has arrived, a review of it begins by itself, and refuses what the
+ * user is just changing: then the change waits, and counts if the review has left the layout as it was.
+ */
+export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<SocialPostAnswer> {
+  const { id, format, layout, before } = edit
+  const answer = await store.saveLayout(id, format, layout)
+  if (answer.ok) return answer
+  const free = await postAfterRun(store, id)
+  if (!free || layoutKey(free.layouts[format], format) !== before) return answer
+  return store.saveLayout(id, format, layout)
+}
+
+/** As it is once nobody works on it any more; null when it is gone. */
+function postAfterRun(store: LayoutStore, id: string): Promise<SocialCreation | null> {
+  return new Promise((resolve) => {
+    const stop = store.onChanged((changed) => {
+      if (changed === id) void look()
+    })
+    void look()
+
+    async function look(): Promise<void> {
+      const answer = await store.getCreation(id).catch(() => null)
+      if (answer?.ok && isSocialPostBusy(answer.creation)) return
+      stop()
+      resolve(answer?.ok ? answer.creation : null)
+    }
+  })
+}

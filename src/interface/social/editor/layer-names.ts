@@ -1,0 +1,41 @@
+import { translate } from '#interface/messages.ts'
+import type { SocialColor, SocialLayer } from '#shared/social/social-template.ts'
+
+/** A text is known by its first line. */
+export function layerName(layer: SocialLayer): string {
+  switch (layer.type) {
+    case 'text':
+      return layer.text.trim().split('\n')[0]?.trim() || translate('social.layers.text')
+    case 'image':
+      return translate('social.layers.image')
+    case 'logo':
+      return translate('social.element.logo')
+    case 'pattern':
+      return translate(`social.element.pattern.${layer.pattern}`)
+    case 'shape':
+      return translate(`social.element.shape.${layer.shape}`)
+  }
+}
+
+export const LAYER_ICONS: Record<SocialLayer['type'], string> = {
+  text: 'i-ph-text-t',
+  image: 'i-ph-image',
+  logo: 'i-ph-signature',
+  pattern: 'i-ph-checkerboard',
+  shape: 'i-ph-shapes',
+}
+
+/** The one colour that a layer is known by, and the layer in another one. Null when it has none, or several. */
+export function layerColor(
+  layer: SocialLayer,
+): { color: SocialColor; withColor: (color: SocialColor) => SocialLayer } | null {
+  if (layer.type === 'image') return null
+  if (layer.type !== 'shape') {
+    return { color: layer.color, withColor: (color) => ({ ...layer, color }) }
+  }
+  const { stroke, filled, gradient, fill } = layer
+  if (filled === false && stroke) {
+    return { color: stroke.color, withColor: (color) => ({ ...layer, stroke: { ...stroke, color } }) }
+  }
+  return gradient ? null : { color: fill, withColor: (color) => ({ ...layer, fill: color }) }
+}

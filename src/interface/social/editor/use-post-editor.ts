@@ -1,0 +1,304 @@
+import { computed, nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { isTextField } from '#interface/base/text-field.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { translate } from '#interface/messages.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { socialFormat } from '#shared/social/social-formats.ts'
+import {
+  isSocialPostBusy,
+  isWaitingForPictures,
+  type SocialCreation,
+  socialCreationFormats,
+} from '#shared/social/social-posts.ts'
+import { socialExport } from '../social-export.ts'
+import { socialPostLook } from '../social-post-look.ts'
+import { socialFormatLabel, useSocialFormats } from '../use-social-formats.ts'
+import { useSocialStore } from '../use-social-store.ts'
+import { formatReference } from './format-reference.ts'
+import { formatsCents } from './post-costs.ts'
+import { useEditorSelection } from './use-editor-selection.ts'
+import { usePostForm } from './use-post-form.ts'
+import { usePostWork } from './use-post-work.ts'
+import { useWorkingCopy } from './use-working-copy.ts'
+
+/** What the page opens the editor with. */
+export interface PostEditorInput {
+  mode: 'new' | 'edit'
+  brands: readonly Brand[]
+  /** The page's posts; it keeps them current. */
+  creations: readonly SocialCreation[]
+  /** The post to edit. */
+  creationId?: string | null
+  /** Of a new post. */
+  brandId?: string | null
+  folderId?: string | null
+}
+
+export interface PostEditorEvents {
+  created: (post: SocialCreation) => void
+  updated: (post: SocialCreation) => void
+  removed: (id: string) => void
+}
+
+/**
+ * Everything about the post in the drawer. It joins parts that don't know each other: the working copy, the work of
+ * models, the form, the selection and the export.
+ */
+export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: PostEditorEvents) {
+  const store = useSocialStore()
+  const { notifyError } = useNotify()
+  const { enabledFormats } = useSocialFormats()
+  const { exportCreation, exportingId } = socialExport()
+
+  const postId = ref<string | null>(null)
+  /** The id of the format that is shown. */
+  const format = ref('')
+  const post = computed(() => input.creations.find(({ id }) => id === postId.value) ?? null)
+
+  const form = usePostForm(() => input.brands)
+  const selection = useEditorSelection()
+  const work = usePostWork()
+  const copy = useWorkingCopy({
+    store,
+    post: () => post.value,
+    format: () => format.value,
+    saved: tell.updated,
+    failed: notifyError,
+  })
+
+  const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
+  const brand = computed(() => input.brands.find(({ id }) => id === brandId.value))
+  const primary = computed(() => post.value?.layouts[post.value.formats[0] ?? ''])
+  const state = computed((): 'form' | 'working' | 'done' => {
+    if (work.sent.value) return 'working'
+    if (!post.value) return 'form'
+    if (isSocialPostBusy(post.value)) return 'working'
+    return primary.value ? 'done' : 'form'
+  })
+  const locked = computed(() => state.value !== 'done' || work.preparing.value || exportingId.value !== null)
+  const waitsForPictures = computed(() => primary.value !== undefined && isWaitingForPictures(primary.value))
+  const look = computed(() =>
+    copy.layout.value ? socialPostLook(brand.value, post.value?.look, copy.layout.value) : null,
+  )
+
+  /** The words for the next change. */
+  const instruction = ref('')
+  const changesAllFormats = ref(false)
+  /** Formats that were added last: the first that is ready will be shown. */
+  let added: string[] = []
+
+  watch(open, (isOpen) => (isOpen ? begin() : leave()), { immediate: true })
+
+  function begin(): void {
+    const edited = input.mode === 'edit' ? input.creations.find(({ id }) => id === input.creationId) : null
+    postId.value = edited?.id ?? null
+    instruction.value = ''
+    added = []
+    selection.clear()
+    const wishes = edited
+      ? { id: edited.id, brandId: edited.brandId, formats: [...edited.formats] }
+      : { brandId: input.brandId ?? null }
+    form.reset(wishes).catch(notifyError)
+    format.value = edited?.formats[0] ?? form.wishes.formats[0] ?? ''
+  }
+
+  function leave(): void {
+    void copy.flush()
+    copy.forgetSteps()
+    selection.clear()
+  }
+
+  // What was selected or undone belongs to what was shown.
+  watch([postId, format, state], () => {
+    selection.clear()
+    copy.forgetSteps()
+  })
+  watch(locked, (isLocked) => isLocked && selection.clear())
+  watch(postId, () => (changesAllFormats.value = false))
+  watch(
+    () => form.wishes.formats,
+    (chosen) => {
+      if (!post.value && !chosen.includes(format.value)) format.value = chosen[0] ?? ''
+    },
+  )
+  watch(
+    () => post.value?.formats,
+    (formats) => {
+      if (formats && !formats.includes(format.value)) format.value = formats[0] ?? ''
+    },
+  )
+  watch(
+    () => post.value?.run,
+    (run, before) => {
+      if (run !== null || before?.kind !== 'formats' || before.error || !post.value) return
+      const ready = socialCreationFormats(post.value)
+      const wanted = added.length > 0 ? added : post.value.formats.slice(1)
+      format.value = wanted.find((id) => ready.includes(id)) ?? format.value
+      added = []
+    },
+  )
+  // Deleted elsewhere.
+  watch(post, async (now, before) => {
+    if (now || !before || before.id !== postId.value || !open.value) return
+    const answer = await store.getCreation(before.id)
+    if (!answer.ok) notifyError(answer.error)
+    open.value = false
+  })
+
+  // A change made just before the window closes, too.
+  useEventListener(window, 'pagehide', () => void copy.flush())
+  useEventListener(window, 'beforeunload', () => void copy.flush())
+  onScopeDispose(() => void copy.flush())
+
+  useEventListener(window, 'keydown', (event) => {
+    if (!open.value || locked.value || event.key.toLowerCase() !== 'z' || event.altKey) return
+    if (!(event.ctrlKey || event.metaKey) || isTextField(event.target)) return
+    event.preventDefault()
+    travel(event.shiftKey ? 'redo' : 'undo')
+  })
+
+  /** The canvas finishes what is under way first. */
+  let finishGesture = () => {}
+
+  function travel(direction: 'undo' | 'redo'): void {
+    finishGesture()
+    copy[direction]()
+  }
+
+  const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))
+  const canAct = computed(() => {
+    if (work.preparing.value || state.value === 'working') return false
+    if (state.value === 'form') return request.value !== null
+    return copy.layout.value !== null && instruction.value.trim() !== '' && !waitsForPictures.value
+  })
+
+  /** What the primary button does. */
+  async function act(): Promise<void> {
+    if (!canAct.value) return
+    await (state.value === 'form' ? create() : refine())
+  }
+
+  /** The failed attempt goes once there is a new one: a refusal loses nothing. */
+  async function create(): Promise<void> {
+    const wanted = request.value
+    const failed = post.value
+    if (!wanted) return
+    const begun = await work.begin(
+      { kind: 'generate', text: wanted.brief },
+      () => store.create(wanted),
+      (created) => {
+        form.remember(created.id)
+        tell.created(created)
+        postId.value = created.id
+        format.value = created.formats[0] ?? ''
+      },
+    )
+    if (!begun || !failed) return
+    const answer = await store.deleteCreation(failed.id)
+    if (answer.ok) tell.removed(failed.id)
+  }
+
+  async function refine(): Promise<void> {
+    const { id, approved, formats } = post.value ?? {}
+    if (!id || !(await copy.flush())) return
+    const text = instruction.value.trim()
+    const allFormats = changesAllFormats.value && approved === true && (formats?.length ?? 0) > 1
+    await work.begin(
+      { kind: 'refine', text },
+      () => store.refine({ id, format: format.value, instruction: text, allFormats }),
+      (refined) => {
+        instruction.value = ''
+        tell.updated(refined)
+      },
+    )
+  }
+
+  /** The post as it is stored, with all that was changed until now. */
+  async function storedPost(id: string): Promise<SocialCreation> {
+    if (!(await copy.flush())) throw new Error(translate('social.referenceFailed'))
+    const answer = await store.getCreation(id)
+    if (!answer.ok) throw new Error(answer.error)
+    return answer.creation
+  }
+
+  const approvalCents = computed(() => formatsCents((post.value?.formats.length ?? 1) - 1, true))
+
+  async function approve(): Promise<void> {
+    const { id } = post.value ?? {}
+    if (!id || waitsForPictures.value) return
+    await work.prepare(async () => {
+      const approved = await storedPost(id)
+      const reference = await formatReference(approved, brand.value)
+      const text = formatLabels(approved.formats.slice(1))
+      await work.begin({ kind: 'formats', text }, () => store.approve(id, reference), tell.updated)
+    })
+  }
+
+  /** Those that the post could still get. */
+  const addableFormats = computed(() =>
+    enabledFormats.value.filter(({ id }) => !post.value?.formats.includes(id)),
+  )
+
+  async function addFormats(formats: string[]): Promise<void> {
+    const { id, approved } = post.value ?? {}
+    if (!id || formats.length === 0) return
+    await work.prepare(async () => {
+      const stored = await storedPost(id)
+      const reference = approved ? await formatReference(stored, brand.value) : undefined
+      const send = () => store.addFormats(id, formats, reference)
+      added = approved ? formats : []
+      const begun = await work.begin({ kind: 'formats', text: formatLabels(formats) }, send, tell.updated)
+      if (!begun) added = []
+    })
+  }
+
+  async function dismissRun(): Promise<void> {
+    const { id } = post.value ?? {}
+    if (!id) return
+    const answer = await store.dismissRun(id)
+    if (!answer.ok) notifyError(answer.error)
+  }
+
+  async function exportPost(): Promise<void> {
+    const { id } = post.value ?? {}
+    if (!id || !(await copy.flush())) return
+    await nextTick()
+    if (post.value) await exportCreation(post.value, brand.value)
+  }
+
+  return {
+    post,
+    format,
+    brand,
+    brandId,
+    state,
+    locked,
+    look,
+    waitsForPictures,
+    form,
+    selection,
+    work,
+    copy,
+    travel,
+    onTravel: (finish: () => void) => (finishGesture = finish),
+    instruction,
+    changesAllFormats,
+    canAct,
+    act,
+    approve,
+    approvalCents,
+    addableFormats,
+    addFormats,
+    dismissRun,
+    exportPost,
+    exporting: computed(() => exportingId.value !== null),
+    laidOut: computed(() => (post.value ? socialCreationFormats(post.value) : [])),
+  }
+}
+
+export type PostEditor = ReturnType<typeof usePostEditor>
+
+function formatLabels(ids: readonly string[]): string {
+  return ids.map((id) => socialFormatLabel(socialFormat(id))).join(', ')
+}

@@ -1,0 +1,161 @@
+import assert from 'node:assert/strict'
+import { beforeEach, mock, test } from 'node:test'
+import { effectScope, shallowRef } from 'vue'
+import type { SocialPostAnswer } from '#bridge/social.ts'
+import type { LayoutStore } from '#interface/social/editor/late-saving.ts'
+import { useWorkingCopy } from '#interface/social/editor/use-working-copy.ts'
+import type { SocialCreation, SocialCreationRun } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { postLayout, socialPost } from '../../support/social.ts'
+
+mock.timers.enable({ apis: ['setTimeout', 'Date'] })
+
+const REVIEW: SocialCreationRun = { kind: 'refine', format: 'portrait', startedAt: 0, error: null }
+const BUSY = 'This post is being worked on. Wait for it to finish.'
+
+/** The main process, as far as it knows posts. It writes down keys in an order of its own. */
+function postStore(post: SocialCreation) {
+  let stored = post
+  const listeners = new Set<(id: string) => void>()
+  const saved: [format: string, background: string][] = []
+  function write(changes: Partial<SocialCreation>): SocialPostAnswer {
+    stored = { ...stored, ...changes, updatedAt: stored.updatedAt + 1 }
+    for (const listener of listeners) listener(stored.id)
+    return { ok: true, creation: stored }
+  }
+  const store: LayoutStore = {
+    getCreation: async () => ({ ok: true, creation: stored }),
+    saveLayout: async (_id, format, layout) => {
+      if (stored.run) return { ok: false, error: BUSY }
+      saved.push([format, layout.background])
+      const reordered = Object.fromEntries(Object.entries(layout).toReversed()) as unknown as SocialTemplate
+      return write({ layouts: { ...stored.layouts, [format]: reordered } })
+    },
+    onChanged: (listener) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  }
+  return { store, write, saved }
+}
+
+function openEditor() {
+  const layouts = { portrait: postLayout(), square: postLayout({ format: 'square' }) }
+  const first: SocialCreation = {
+    ...socialPost({ formats: ['portrait', 'square'], layouts }),
+    createdAt: 0,
+    updatedAt: 0,
+  }
+  const { store, write, saved } = postStore(first)
+  const post = shallowRef(first)
+  const format = shallowRef('portrait')
+  const errors: unknown[] = []
+  const copy = useWorkingCopy({
+    store,
+    post: () => post.value,
+    format: () => format.value,
+    saved: (changed) => (post.value = changed),
+    failed: (error) => errors.push(error),
+  })
+  return {
+    copy,
+    format,
+    saved,
+    errors,
+    paint: (background: string) => (copy.layout.value = { ...copy.layout.value!, background }),
+    ground: () => copy.layout.value?.background,
+    /** Something changes the post elsewhere, and the page hears of it. */
+    change: (changes: Partial<SocialCreation>) => {
+      const answer = write(changes)
+      if (answer.ok) post.value = answer.creation
+    },
+    layouts: () => post.value.layouts,
+  }
+}
+
+type Editor = ReturnType<typeof openEditor>
+let editor: Editor
+beforeEach(() => (editor = effectScope().run(openEditor)!))
+
+const settle = async () => {
+  for (let turn = 0; turn < 20; turn++) await Promise.resolve()
+}
+async function pause(ms = 1000): Promise<void> {
+  mock.timers.tick(ms)
+  await settle()
+}
+
+test('changes are stored by themselves, and can still be undone afterwards', async () => {
+  editor.paint('ink')
+  await pause()
+  editor.paint('accent')
+  await pause()
+  assert.deepEqual(editor.saved, [
+    ['portrait', 'ink'],
+    ['portrait', 'accent'],
+  ])
+  editor.copy.undo()
+  editor.copy.undo()
+  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['paper', false])
+  editor.copy.redo()
+  await pause()
+  assert.deepEqual(editor.saved.at(-1), ['portrait', 'ink'])
+  editor.paint('dominant')
+  assert.equal(editor.copy.canRedo.value, false)
+})
+
+test('quick changes are one step, and thirty steps are kept', async () => {
+  for (const color of ['ink', 'accent', 'dominant']) editor.paint(color)
+  editor.copy.undo()
+  assert.equal(editor.ground(), 'paper')
+  for (let step = 0; step < 31; step++) {
+    editor.paint(`#0000${String(step + 10)}`)
+    await pause(400)
+  }
+  let steps = 0
+  for (; editor.copy.canUndo.value; steps++) editor.copy.undo()
+  assert.deepEqual([steps, editor.ground()], [30, '#000010'])
+})
+
+test('a change made just before another format is shown goes to its own', async () => {
+  editor.paint('ink')
+  editor.format.value = 'square'
+  await settle()
+  assert.deepEqual(editor.saved, [['portrait', 'ink']])
+  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['paper', false])
+})
+
+test('a picture that arrives while somebody edits comes in without touching the edit', async () => {
+  const { portrait, square } = editor.layouts()
+  editor.paint('ink')
+  editor.change({ layouts: { portrait: { ...portrait!, pool: ['loaf.png'] }, square: square! } })
+  assert.deepEqual([editor.ground(), editor.copy.layout.value?.pool], ['ink', ['loaf.png']])
+  editor.copy.undo()
+  assert.deepEqual([editor.ground(), editor.copy.layout.value?.pool], ['paper', ['loaf.png']])
+})
+
+test('what is changed elsewhere replaces the layout and its history', async () => {
+  editor.paint('ink')
+  await pause()
+  const { portrait, square } = editor.layouts()
+  editor.change({ layouts: { portrait: { ...portrait!, background: 'accent' }, square: square! } })
+  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['accent', false])
+})
+
+for (const [title, isFixed] of [
+  ['a change that a review refuses is stored once the review has left the layout as it was', false],
+  ['a change that a review refuses gives way to what the review has changed', true],
+] as const) {
+  test(title, async () => {
+    editor.paint('ink')
+    editor.change({ run: REVIEW })
+    await pause()
+    assert.deepEqual([editor.saved, editor.errors, editor.ground()], [[], [], 'ink'])
+    const { portrait, square } = editor.layouts()
+    const background = isFixed ? 'accent' : portrait!.background
+    editor.change({ run: null, layouts: { portrait: { ...portrait!, background }, square: square! } })
+    await settle()
+    assert.equal(editor.ground(), isFixed ? 'accent' : 'ink')
+    assert.deepEqual([editor.saved.length, editor.errors], isFixed ? [0, [BUSY]] : [1, []])
+  })
+}
