@@ -22,6 +22,7 @@ import {
 } from '#shared/photo-edit/photo-edit.ts'
 import { analyzePhotoEdit } from './photo-edit-analysis.ts'
 import {
+  chooseGround,
   type EditBase,
   expandPhotoEditBase,
   fitPhotoEditUpload,
@@ -31,12 +32,13 @@ import {
   photoEditMediaPath,
   readPhotoEditBase,
   readPhotoEditReferences,
+  putOnGround,
   reshapeUpload,
   removePhotoEditReferences,
   type StoredResult,
   writePhotoEditImage,
 } from './photo-edit-media.ts'
-import { ASPECT_DRIFT_TOLERANCE } from './compositing/photo-edit-pixels.ts'
+import { ASPECT_DRIFT_TOLERANCE, type ShownAs } from './compositing/photo-edit-pixels.ts'
 import { photoEditPrompt } from './photo-edit-prompt.ts'
 import { deliverPhotoEditVersion, finishPhotoEditVersion, getPhotoEditVersion } from './photo-edit-store.ts'
 import { photoEditRegionMap } from './region-map.ts'
@@ -62,10 +64,11 @@ export async function generatePhotoEditVersion(
   try {
     const base = await readRunBase(version, parentFileName)
     bases.set(id, base.buffer)
-    const shape = chooseShape(base, model)
-    const prepared = await prepareImages(version, base, shape.sentRatio, workingFiles)
-    const call = await requestEdit(version, parentFileName, model, shape.aspectRatio, prepared)
-    await saveResponse(call, version, shape.sentRatio)
+    const { aspectRatio, ratio } = chooseShape(base, model)
+    const shown = { ratio, ground: version.frame ? null : await chooseGround(base) }
+    const prepared = await prepareImages(version, base, shown, workingFiles)
+    const call = await requestEdit(version, parentFileName, model, aspectRatio, prepared)
+    await saveResponse(call, version, shown)
   } catch (error) {
     if (!(error instanceof RefusedCall)) captureHandled(error, 'photo-edit')
     finishPhotoEditVersion(id, failureOf(error))
@@ -83,13 +86,13 @@ export async function generatePhotoEditVersion(
 function chooseShape(
   { width, height }: EditBase,
   model: AdminModel,
-): { aspectRatio: string; sentRatio: number | null } {
+): { aspectRatio: string; ratio: number | null } {
   const listed = modelAspectRatios(model)
   const ratios = listed ?? ASPECT_RATIO_CHOICES.map((choice) => choice.id)
   const aspectRatio = nearestAspectRatio(`${width}:${height}`, ratios) ?? '1:1'
   const ratio = ratioValue(aspectRatio) ?? width / height
   const isAlike = Math.abs(ratio / (width / height) - 1) <= ASPECT_DRIFT_TOLERANCE
-  return { aspectRatio, sentRatio: listed && !isAlike ? ratio : null }
+  return { aspectRatio, ratio: listed && !isAlike ? ratio : null }
 }
 
 async function readRunBase(
@@ -110,7 +113,7 @@ interface Prepared {
 async function prepareImages(
   { id, regions, frame }: PhotoEditVersion,
   base: EditBase,
-  sentRatio: number | null,
+  { ratio, ground }: ShownAs,
   workingFiles: string[],
 ): Promise<Prepared> {
   const stem = `${PHOTO_EDIT_INTERNAL_PREFIX}${id}`
@@ -121,8 +124,10 @@ async function prepareImages(
   for (const [index, copy] of copies.entries()) {
     await writePhotoEditImage(copy, references[index]?.buffer ?? Buffer.alloc(0))
   }
-  const shown = frame ? await photoEditCanvasUpload(base) : base
-  const sent = await fitPhotoEditUpload(sentRatio ? await reshapeUpload(shown, sentRatio) : shown)
+  let sent = frame ? await photoEditCanvasUpload(base) : base
+  if (ground !== null) sent = await putOnGround(sent, ground)
+  if (ratio !== null) sent = await reshapeUpload(sent, ratio)
+  sent = await fitPhotoEditUpload(sent)
   const { buffer, width, height } = sent
   await writePhotoEditImage(`${stem}-base.png`, buffer)
   const map = await photoEditRegionMap(buffer, width, height, regions)
@@ -174,29 +179,29 @@ function outputFormat({ supportedParameters }: AdminModel): 'png' | 'jpg' {
 export async function saveResponse(
   call: BoughtImage,
   { id }: Pick<PhotoEditVersion, 'id'>,
-  sentRatio: number | null,
+  shown: ShownAs,
 ): Promise<void> {
   await persistGeneratedImageFile(call, {
     use: editedPhoto,
-    details: { versionId: id, sentRatio },
+    details: { versionId: id, shown },
     namePrefix: 'edit',
   })
 }
 
 interface OrderedEdit {
   versionId: string
-  sentRatio: number | null
+  shown: ShownAs
 }
 
 const editedPhoto = definePictureUse<OrderedEdit, StoredResult & { ext: string }>({
   name: 'photo-edit',
   noImage: 'No image returned.',
-  store: async ({ data, ext }, stem, { versionId, sentRatio }) => {
+  store: async ({ data, ext }, stem, { versionId, shown }) => {
     if (ext === 'svg') throw new Error('The model returned a vector image.')
     const version = getPhotoEditVersion(versionId)
     const base = version && (bases.get(versionId) ?? (await findRunBase(version)))
     const stored = base
-      ? await persistPhotoEditResult(version, base, data, ext, stem, sentRatio)
+      ? await persistPhotoEditResult(version, base, data, ext, stem, shown)
       : await keepUnblended(data, ext, stem)
     return { ...stored, ext: stored.outputFormat }
   },

@@ -20,6 +20,7 @@ import {
   photoEditTooManyPixels,
 } from '#shared/photo-edit/photo-edit.ts'
 import { compositeInThread } from './compositing/compositing.ts'
+import { AS_IT_IS, type ShownAs } from './compositing/photo-edit-pixels.ts'
 import { photoEditFramePixels } from './compositing/photo-edit-masks.ts'
 
 export const MAX_PHOTO_EDIT_PIXELS = PHOTO_EDIT_MAX_PIXELS
@@ -145,6 +146,31 @@ export async function fitPhotoEditUpload<Image extends EditBase>(image: Image): 
   return { ...image, ...fitted }
 }
 
+/** The grey on which a cut-out shows best, because models see transparency badly. Null for a photo without holes. */
+export async function chooseGround({ buffer }: EditBase): Promise<number | null> {
+  const { isOpaque } = await sharp(buffer, LIMIT).stats()
+  if (isOpaque) return null
+  const contrasts = await Promise.all(
+    GROUNDS.map(async (level) => {
+      const small = await onGround(sharp(buffer, LIMIT).resize(256), level).png().toBuffer()
+      const { channels } = await sharp(small).stats()
+      return channels.reduce((sum, { stdev }) => sum + stdev, 0)
+    }),
+  )
+  return GROUNDS[contrasts.indexOf(Math.max(...contrasts))] ?? null
+}
+
+/** White first: it wins when both show the cut-out equally well. */
+const GROUNDS = [255, 17]
+
+export function putOnGround({ buffer }: EditBase, level: number): Promise<EditBase> {
+  return toBase(onGround(sharp(buffer, LIMIT), level).png())
+}
+
+function onGround(image: Sharp, level: number): Sharp {
+  return image.flatten({ background: { r: level, g: level, b: level } })
+}
+
 /** Squeezes a picture into a shape that a model can draw. Its answer is stretched back. */
 export function reshapeUpload({ buffer, width, height }: EditBase, ratio: number): Promise<EditBase> {
   const size =
@@ -182,9 +208,9 @@ export async function persistPhotoEditResult(
   generated: Buffer,
   extension: string,
   stem = `edit-${shortMediaId()}`,
-  sentRatio: number | null = null,
+  shown: ShownAs = AS_IT_IS,
 ): Promise<StoredResult> {
-  const composite = await compositeInThread(base, generated, version.regions, version.frame, sentRatio)
+  const composite = await compositeInThread(base, generated, version.regions, version.frame, shown)
   if (!composite.composited) return keepUnblended(generated, extension, stem)
   const raw = await fitToMediaLimit(generated, extension)
   const result = await fitToMediaLimit(composite.buffer, 'png')

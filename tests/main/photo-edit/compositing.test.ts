@@ -94,14 +94,45 @@ test('a cut-out gets no dark rim where something new stands on nothing', async (
   assert.ok(red === 255 && alpha > 20 && alpha < 235, `${red} ${alpha}`)
 })
 
+test('what a model paints behind a cut-out stays away, and what is new gets clean edges', async () => {
+  const thing = (color: string) => `<rect x="60" y="60" width="80" height="80" fill="${color}"/>`
+  const draw = (content: string) =>
+    sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200">${content}</svg>`))
+      .png()
+      .toBuffer()
+  const hat = '<circle cx="100" cy="40" r="25.5" fill="#2040a0"/>'
+  const { buffer, drift } = await compositePhotoEdit(
+    await draw(thing('#a04020')),
+    await draw(`<rect width="200" height="200" fill="#fdfdfd"/>${thing('#a04020')}${hat}`),
+    [{ ...marked, x: 0.3, y: 0, w: 0.4, h: 0.4 }],
+    null,
+    { ratio: null, ground: 255 },
+  )
+  const at = await read(buffer)
+  assert.deepEqual(
+    [at(65, 10), at(100, 100), at(100, 30)],
+    [
+      [0, 0, 0, 0],
+      [160, 64, 32, 255],
+      [32, 64, 160, 255],
+    ],
+  )
+  const [red = 0, , , alpha = 0] = at(100, 14)
+  assert.ok(alpha > 60 && alpha < 200 && red < 60, `${red} ${alpha}`)
+  assert.equal(drift, false)
+})
+
 test('it is noticed when a model changes what it should keep, or answers in another shape', async () => {
   const photo = await scene(512, 384)
   const negative = await sharp(photo).negate().png().toBuffer()
   const square = await sharp(photo).resize({ width: 300, height: 300, fit: 'fill' }).png().toBuffer()
   const nearly = await sharp(photo).resize({ width: 512, height: 388, fit: 'fill' }).png().toBuffer()
   const whole = { ...marked, x: 0.05, y: 0.05, w: 0.9, h: 0.9 }
-  const compare = async (generated: Buffer, region: PhotoEditRegion, sentRatio?: number) => {
-    const { drift, composited } = await compositePhotoEdit(photo, generated, [region], null, sentRatio)
+  const compare = async (generated: Buffer, region: PhotoEditRegion, ratio: number | null = null) => {
+    const { drift, composited } = await compositePhotoEdit(photo, generated, [region], null, {
+      ratio,
+      ground: null,
+    })
     return [drift, composited]
   }
   assert.deepEqual(await compare(nearly, left), [false, true])

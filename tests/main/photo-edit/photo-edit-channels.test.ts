@@ -14,6 +14,7 @@ import { earlierPicturesFinished, takeUpPaidPictures } from '#main/generation/pa
 import { getMediaDirectory, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
+import { AS_IT_IS } from '#main/photo-edit/compositing/photo-edit-pixels.ts'
 import { migratePhotoEdits, reservePhotoEditVersion } from '#main/photo-edit/photo-edit-store.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
@@ -178,7 +179,7 @@ test('a picture that had arrived when the studio was killed still becomes the ve
     .toBuffer()
   await writeFirstCopy(call.logRowId, drawn, {
     use: 'photo-edit',
-    details: { versionId, sentRatio: null },
+    details: { versionId, shown: AS_IT_IS },
     stem: 'edit-of-before',
     ext: 'png',
     transparentBgColor: null,

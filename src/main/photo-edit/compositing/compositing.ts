@@ -1,14 +1,14 @@
 import { Worker } from 'node:worker_threads'
 import { createSlots } from '#main/core/call-slots.ts'
 import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
-import type { PhotoEditComposite } from './photo-edit-pixels.ts'
+import { AS_IT_IS, type PhotoEditComposite, type ShownAs } from './photo-edit-pixels.ts'
 
 export interface CompositeOrder {
   base: Uint8Array
   generated: Uint8Array
   regions: readonly PhotoEditRegion[]
   frame: PhotoEditFrame | null
-  sentRatio: number | null
+  shown: ShownAs
 }
 
 export type CompositeAnswer = PhotoEditComposite | { error: string }
@@ -27,10 +27,10 @@ export function compositeInThread(
   generated: Uint8Array,
   regions: readonly PhotoEditRegion[],
   frame: PhotoEditFrame | null,
-  sentRatio: number | null = null,
+  shown: ShownAs = AS_IT_IS,
 ): Promise<PhotoEditComposite & { buffer: Buffer }> {
   return slots.run(async () => {
-    const answer = await runThread({ base, generated, regions, frame, sentRatio })
+    const answer = await runThread({ base, generated, regions, frame, shown })
     if ('error' in answer) throw new Error(answer.error)
     const { buffer, byteOffset, length } = answer.buffer
     return { ...answer, buffer: Buffer.from(buffer, byteOffset, length) }

@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { type PhotoEditFrame, type PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+import { removeGround } from './cut-outs.ts'
 import { detectPhotoEditDrift, openPicture } from './photo-edit-drift.ts'
 import {
   addFillMask,
@@ -16,6 +17,16 @@ export const ASPECT_DRIFT_TOLERANCE = 0.02
 /** From here on the mask opens a pixel of empty canvas: it is filled or stays empty, never half. */
 export const EMPTY_SELECTED = 0.95
 
+/** How the model got to see the photo, where it couldn't see it as it is. */
+export interface ShownAs {
+  /** Width by height. */
+  ratio: number | null
+  /** The level of grey behind a cut-out. */
+  ground: number | null
+}
+
+export const AS_IT_IS: ShownAs = { ratio: null, ground: null }
+
 export interface PhotoEditComposite {
   /** A PNG, or the model's picture as it came when it has another shape. */
   buffer: Uint8Array
@@ -25,21 +36,21 @@ export interface PhotoEditComposite {
 
 /**
  * Takes from the model's picture only what was asked for. `base` is the photo, or for a frame the expanded canvas
- * that is transparent around it. `sentRatio` is the shape in which the model got to see it, when that is another one.
+ * that is transparent around it.
  */
 export async function compositePhotoEdit(
   base: Uint8Array,
   generated: Uint8Array,
   regions: readonly PhotoEditRegion[],
   frame: PhotoEditFrame | null,
-  sentRatio: number | null = null,
+  shown: ShownAs = AS_IT_IS,
 ): Promise<PhotoEditComposite> {
   const [baseHeader, drawnHeader] = await Promise.all(
     [base, generated].map((image) => openPicture(image).metadata()),
   )
   const { width = 0, height = 0 } = baseHeader?.autoOrient ?? {}
   const drawn = drawnHeader?.autoOrient ?? { width: 0, height: 0 }
-  const shapes = [width / height, sentRatio ?? NaN]
+  const shapes = [width / height, shown.ratio ?? NaN]
   const isAlike = (ratio: number) =>
     Math.abs(drawn.width / drawn.height / ratio - 1) <= ASPECT_DRIFT_TOLERANCE
   if (!shapes.some(isAlike)) return { buffer: generated, drift: true, composited: false }
@@ -52,9 +63,11 @@ export async function compositePhotoEdit(
   const mask = createRegionMask(width, height, regions)
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
+  if (shown.ground !== null)
+    removeGround(pixels, picture, width, shown.ground, Math.ceil((2 * width) / drawn.width))
   const watching = detectPhotoEditDrift(
     decoded(),
-    generated,
+    shown.ground === null ? generated : sharp(picture, { raw: { width, height, channels: 4 } }),
     frame ? [...regions, protectedPhoto(frame)] : regions,
   )
   if (photo) {
