@@ -4,6 +4,7 @@ import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
+import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { open, close } = await prepareStudio()
@@ -23,6 +24,7 @@ updateBrand(id, {
 })
 setBrandStatus(id, 'done')
 const { page } = await open()
+await page.getByRole('link', { name: 'Brands' }).waitFor()
 await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
 
 const storedBrand = async () => {
@@ -89,6 +91,8 @@ test('pictures of the kept patterns are ordered, and the drawer makes room for t
   await page.getByRole('button', { name: 'Brand pattern' }).click()
   await page.getByRole('button', { name: 'Generate images with the selected patterns' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  const { moodImages } = await storedBrand()
-  assert.equal(moodImages?.filter(({ purpose }) => purpose === 'pattern').length, 2)
+  await until(async () => {
+    const { moodImages } = await storedBrand()
+    return moodImages?.filter(({ purpose }) => purpose === 'pattern').length === 2
+  })
 })
