@@ -3,6 +3,11 @@ import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { SocialCreateRequest } from '#bridge/social.ts'
 import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import {
+  addOpenRouterKey,
+  deleteOpenRouterKey,
+  listOpenRouterKeys,
+} from '#main/core/account/openrouter-keys.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
 import {
@@ -10,10 +15,12 @@ import {
   insertSocialCreation,
   listSocialCreations,
 } from '#main/social/social-creations.ts'
+import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
+import { INSUFFICIENT_CREDITS, refusal } from '#stand-ins/openrouter-answers.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'
@@ -162,6 +169,23 @@ test('what a designer leaves out or spoils is said on the post', async () => {
     const { run, layouts } = await atRest(await create())
     assert.deepEqual([run?.error, layouts], [error, {}])
   }
+})
+
+test('a studio without a key or without money says so', async () => {
+  openRouter.answer(CHAT_ROUTE, refusal(402, INSUFFICIENT_CREDITS))
+  const { run } = await atRest(await create())
+  assert.match(run?.error ?? '', /credit/i)
+  await deleteOpenRouterKey(listOpenRouterKeys()[0]?.id ?? '')
+  const request = { brandId: builtBrand(), formats: [], brief: '' }
+  assert.deepEqual(await bridge.socialCreate(request), { ok: false, error: 'No active OpenRouter API key.' })
+  await addOpenRouterKey(MANAGEMENT_KEY)
+})
+
+test('a post remembers what was asked for, the latest wishes longest', () => {
+  const [first, second] = ['a'.repeat(3000), 'b'.repeat(2990)]
+  const previous = { ...postLayout(), brief: `${first} → ${second}` }
+  const { brief } = carrySocialTemplateIdentity(previous, postLayout(), ' Warmer ')
+  assert.equal(brief, `${second} → Warmer`)
 })
 
 test('nothing more is bought for a brand that was deleted meanwhile', async () => {

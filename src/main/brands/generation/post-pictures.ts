@@ -83,6 +83,8 @@ export async function renderBrandSocialImage(order: PostPictureOrder): Promise<s
   const scene = await describeScene(order, brand)
   const background = transparent ? await planCutOut(model.id, { scene, look, brand }) : null
   const recipeTitle = brand ? brandRecipeTitle(brand, 'Brand social post') : 'Social post'
+  // Meanwhile the user may have deleted the brand.
+  if (brand) requireBrand(brand.id)
   const call = await buyImage(
     {
       modelId: model.id,
