@@ -5,6 +5,7 @@ import {
   rounded,
   sanitizeLayoutGrid,
   SLACK,
+  snapToCells,
   type SocialGridGeometry,
   type SocialLayoutGrid,
 } from './social-grid.ts'
@@ -39,10 +40,38 @@ export function alignAuthoredSocialTemplate(
     const frame = frames.get(layer.id) ?? layer.frame
     if (layer.type !== 'shape' && layer.type !== 'pattern') return frame
     const cells = { columns: columns * parts, margin: plateIds.has(layer.id) ? margin : 0 }
-    return resizeOnGrid({ h: geometry.y, ...frame }, 'se', { x: 0, y: 0 }, cells, ratio)
+    const whole = { h: geometry.y, ...frame }
+    if (layer.type === 'shape' && layer.shape !== 'rect' && hangsOver(whole))
+      return inWholeCells(whole, geometry)
+    return withRules(resizeOnGrid(whole, 'se', { x: 0, y: 0 }, cells, ratio), frame, geometry)
   }
   const layers = fitted.layers.map((layer) => ({ ...layer, frame: snapped(layer) }))
   return liftOccludedLogos({ ...fitted, layoutGrid: { columns, margin }, layers })
+}
+
+function hangsOver({ x, y, w, h }: Required<SocialFrame>): boolean {
+  return Math.min(x, y) < -SLACK || Math.max(x + w, y + h) > 1 + SLACK
+}
+
+/** Cut at the edge of the canvas, a circle would become an egg. */
+function inWholeCells({ x, y, w, h }: Required<SocialFrame>, cell: SocialGridGeometry): SocialFrame {
+  const snap = (value: number, step: number) => rounded(Math.round(value / step) * step)
+  return {
+    x: snap(x, cell.x),
+    y: snap(y, cell.y),
+    w: Math.max(cell.x, snap(w, cell.x)),
+    h: Math.max(cell.y, snap(h, cell.y)),
+  }
+}
+
+/** A hairline is thinner than any cell. It lies on a line of the grid and stays a hairline. */
+function withRules(onGrid: SocialFrame, written: SocialFrame, { x, y }: SocialGridGeometry): SocialFrame {
+  const { w, h = y } = written
+  return {
+    ...onGrid,
+    ...(w < x / 2 && { x: snapToCells(written.x, x, 0, 1 - w, true), w }),
+    ...(h < y / 2 && { y: snapToCells(written.y, y, 0, 1 - h, true), h }),
+  }
 }
 
 /** Where texts and marks go, and the plates behind these. */

@@ -137,18 +137,20 @@ function collisionIssues(texts: readonly SocialTextLayer[], { ratio }: Canvas): 
 }
 
 function logoIssues(layers: readonly SocialLayer[], { ratio }: Canvas): SocialLintIssue[] {
-  const others = layers.flatMap((layer) => {
-    const isGround = layer.type !== 'text' && layer.frame.w * (layer.frame.h ?? 0) > GROUND_AREA
-    const box = layer.type === 'logo' || isGround ? null : socialPaintedBox(layer, ratio)
-    return box ? { id: layer.id, box } : []
-  })
-  return layers.flatMap(({ id, type, frame: { x, y, w, h = 0 } }) => {
-    if (type !== 'logo' || w * h <= 0) return []
-    return others.flatMap((other): SocialLintIssue[] => {
-      const share = socialBoxOverlap({ x, y, w, h }, other.box) / (w * h)
-      if (share <= LOGO_COLLISION_SHARE + SLACK) return []
-      const message = `The mark "${id}" overlaps "${other.id}" by about ${percent(share)}% of its box. The mark gets clear space on every side.`
-      return [{ level: 'error', layerId: id, message }]
+  return layers.flatMap((logo, index) => {
+    const { x, y, w, h = 0 } = logo.frame
+    const frame = { x, y, w, h }
+    const area = socialBoxArea(frame)
+    if (logo.type !== 'logo' || area <= 0) return []
+    return layers.flatMap((other, otherIndex): SocialLintIssue[] => {
+      const isGround = other.type !== 'text' && other.frame.w * (other.frame.h ?? 0) > GROUND_AREA
+      const box = other.type === 'logo' || isGround ? null : socialPaintedBox(other, ratio)
+      const share = box ? socialBoxOverlap(frame, box) / area : 0
+      // What lies behind the whole mark carries it, like a plate.
+      const carriesIt = other.type !== 'text' && otherIndex < index && share > 1 - SLACK
+      if (share <= LOGO_COLLISION_SHARE + SLACK || carriesIt) return []
+      const message = `The mark "${logo.id}" overlaps "${other.id}" by about ${percent(share)}% of its box. The mark gets clear space on every side.`
+      return [{ level: 'error', layerId: logo.id, message }]
     })
   })
 }

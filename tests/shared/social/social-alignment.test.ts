@@ -69,6 +69,27 @@ test('copy keeps to the cells within the margins, forms may reach the edge, and 
   assert.deepEqual(alignAuthoredSocialTemplate(aligned, null), aligned, 'aligning again changes nothing')
 })
 
+test('a hairline stays one, on a line of the grid', () => {
+  const rules = [
+    { id: 'level', type: 'shape', frame: { x: 0.1, y: 0.31, w: 0.8, h: 0.005 } },
+    { id: 'upright', type: 'shape', frame: { x: 0.34, y: 0, w: 0.02, h: 1 } },
+  ]
+  const aligned = alignAuthoredSocialTemplate(layout(rules), null)
+  assert.deepEqual(frameOf(aligned, 'level'), { x: 0.1, y: 0.32, w: 0.8, h: 0.005 })
+  assert.deepEqual(frameOf(aligned, 'upright'), { x: 0.35, y: 0, w: 0.02, h: 1 })
+})
+
+test('a circle that hangs over the edge stays round, and a plane ends there', () => {
+  const frame = { x: 0.61, y: -0.13, w: 0.6, h: 0.48 }
+  const forms = [
+    { id: 'sun', type: 'shape', shape: 'ellipse', frame },
+    { id: 'plane', type: 'shape', shape: 'rect', frame },
+  ]
+  const aligned = alignAuthoredSocialTemplate(layout(forms), null)
+  assert.deepEqual(frameOf(aligned, 'sun'), { x: 0.6, y: -0.12, w: 0.6, h: 0.48 })
+  assert.deepEqual(frameOf(aligned, 'plane'), { x: 0.6, y: 0, w: 0.4, h: 0.36 })
+})
+
 test('a layout without a grid follows the one that it comes from', () => {
   const written = layout([headline({ x: 0.123, y: 0.1, w: 0.61 })])
   const inherited = { columns: 10, margin: 1 }

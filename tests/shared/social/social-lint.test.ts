@@ -59,6 +59,8 @@ test('what lies on each other or leaves the canvas is measured', () => {
     'ERROR: The mark "mark" overlaps "badge" by about 10% of its box. The mark gets clear space on every side.',
   ])
   assert.deepEqual(lint([text('a'), mark, { ...badge, filled: false, stroke: {} }]), CLEAN)
+  const plate = { ...badge, id: 'plate', frame: { x: 0.05, y: 0.75, w: 0.3, h: 0.2 } }
+  assert.deepEqual(lint([text('a'), plate, mark]), CLEAN, 'a mark may lie on a plate')
   assert.deepEqual(lint([text('low', { frame: { x: 0.1, y: 0.982, w: 0.8 } })]), [
     'WARN: "low" reaches past the canvas edge by its estimated size (0.03 of the height below, 0.00 of the width right); intentional only for a cropped display word.',
   ])
