@@ -25,9 +25,9 @@ export async function startFontService(port = 0): Promise<FontService> {
           .map((family) => fontFace(family.split(':')[0] ?? '', `http://${headers['host']}`))
           .join('\n'),
       }),
-      'GET /s/*': () => ({
+      'GET /s/*': ({ path }) => ({
         headers: { 'content-type': 'font/woff2', 'access-control-allow-origin': '*' },
-        body: readFileSync(FONT_FILE),
+        body: readFileSync(path.startsWith('/s/latin-ext/') ? FONT_FILES.latinExt : FONT_FILES.latin),
       }),
     },
     port,
@@ -41,13 +41,20 @@ export async function startFontService(port = 0): Promise<FontService> {
   return { ...service, environment }
 }
 
-const FONT_FILE = fileURLToPath(
-  import.meta.resolve('@fontsource-variable/inter/files/inter-latin-wght-normal.woff2'),
-)
+const fontFile = (subset: string) =>
+  fileURLToPath(import.meta.resolve(`@fontsource-variable/inter/files/inter-${subset}-wght-normal.woff2`))
+const FONT_FILES = { latin: fontFile('latin'), latinExt: fontFile('latin-ext') }
 
+/** With the letters of Polish, which lie in a file of their own. */
 function fontFace(family: string, origin: string): string {
-  const source = `url(${origin}/s/${encodeURIComponent(family)}.woff2) format('woff2')`
-  return `@font-face { font-family: '${family}'; font-weight: 100 900; font-display: swap; src: ${source}; }`
+  const face = (folder: string, more: string) => {
+    const source = `url(${origin}/s/${folder}${encodeURIComponent(family)}.woff2) format('woff2')`
+    return `@font-face { font-family: '${family}'; font-weight: 100 900; font-display: swap; src: ${source};${more} }`
+  }
+  return [
+    face('latin-ext/', ' unicode-range: U+0100-02FF, U+1E00-1EFF;'),
+    face('', ' unicode-range: U+0000-00FF, U+2000-20CF;'),
+  ].join('\n')
 }
 
 const LATIN = ['latin', 'latin-ext']

@@ -6,6 +6,12 @@ import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strateg
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
 import { replyAsColourist } from './colourist.ts'
 import { replyAsLogoDesigner } from './marks.ts'
+import { replyAsPostAdapter } from './post-models/adapter.ts'
+import { replyAsPostDesigner } from './post-models/designer.ts'
+import { replyWithOpeningPosts } from './post-models/opening-posts.ts'
+import { replyAsPicturePlanner } from './post-models/picture-planner.ts'
+import { replyAsPostRefiner } from './post-models/refiner.ts'
+import { replyAsPostReviewer } from './post-models/reviewer.ts'
 import { type Seeded, seeded } from './seeded.ts'
 
 export interface ChatRequest {
@@ -114,6 +120,15 @@ export const TASK_REPLIES: {
     system: /^You are a brand strategist and color theorist/,
     reply: replyAsBrandStrategist,
   },
+  { system: /^You are an art director\. You are given one brand/, reply: replyAsPostDesigner },
+  { system: /^You are an art director\. Your social post/, reply: replyAsPostAdapter },
+  {
+    system: /^You are the art director of this post/,
+    reply: (user, system) =>
+      system.includes('REVIEW PROTOCOL') ? replyAsPostReviewer(user) : replyAsPostRefiner(user),
+  },
+  { system: /^You are an art director\. Neither the post nor its picture/, reply: replyAsPicturePlanner },
+  { system: /^You are the social media director/, reply: replyWithOpeningPosts },
 ]
 
 /** What stands in each numbered region of a photo. */

@@ -45,3 +45,16 @@ export function nameColors(hexes: readonly string[], language: 'en' | 'pl'): str
     return NAMES[nearest]?.[language === 'en' ? 0 : 1] ?? hex
   })
 }
+
+/** Colours that people ask for, English and Polish. */
+export const COLOR_WORDS: readonly [words: RegExp, hex: string][] = [
+  [/\bgreen|\bziel/i, '#2f8f5b'],
+  [/\bblue|\bniebie|\bbłęk|\bgranat/i, '#2b5fa8'],
+  [/\bred\b|\bczerw/i, '#b3261e'],
+  [/\byellow|żółt/i, '#f0b429'],
+  [/\borange|\bpomara/i, '#e0702c'],
+  [/\bpink|\bróż/i, '#e58fa2'],
+  [/\bpurple|\bviolet|\bfiolet/i, '#6d2e7c'],
+  [/\bbrown|\bbrąz/i, '#7b4a2d'],
+  [/\bblack|\bczarn/i, '#1b1b1b'],
+]

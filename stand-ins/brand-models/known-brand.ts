@@ -19,7 +19,10 @@ export function readBrand(user: string): KnownBrand {
   )
   const brief = valueOf(user, 'Brand description|Business|Current brief \\(authoritative\\)')
   const audience = valueOf(user, 'Target audience|Audience')
-  const language = valueOf(user, 'Brand language|Language of every readable string|Language')
+  const language = valueOf(
+    user,
+    'Brand language|Language of every readable string|Language for every word of copy|Language',
+  )
   return {
     name: withoutStop(heading) || 'the brand',
     industry: withoutStop(industry) || valueOf(user, 'Industry / category'),
@@ -44,7 +47,7 @@ function withoutStop(text: string): string {
 }
 
 export function speaksPolish(text: string): boolean {
-  return /[ąćęłńśźż]/i.test(text) || /\b(?:kolor|bardziej|mniej|nowe|wszystko|cieplej)/i.test(text)
+  return /[ąćęłńóśźż]/i.test(text) || /\b(?:kolor|bardziej|mniej|nowe|wszystko|cieplej)/i.test(text)
 }
 
 /** For the middle of a sentence. Abbreviations stay as they are. */

@@ -1,6 +1,6 @@
 import { blendHex } from '#shared/colors.ts'
 import { writePlatform, writeSystem } from './art-director.ts'
-import { nameColors } from './color-names.ts'
+import { COLOR_WORDS, nameColors } from './color-names.ts'
 import { type KnownBrand, type Language, readBrand, speaksPolish } from './known-brand.ts'
 import {
   type Bilingual,
@@ -177,18 +177,6 @@ function readPalette(user: string): ReplyColor[] {
     ([, hex = '', name = '', role = '']) => ({ hex, name, role }),
   )
 }
-
-const COLOR_WORDS: readonly [words: RegExp, hex: string][] = [
-  [/\bgreen|\bziel/i, '#2f8f5b'],
-  [/\bblue|\bniebie|\bbłęk|\bgranat/i, '#2b5fa8'],
-  [/\bred\b|\bczerw/i, '#b3261e'],
-  [/\byellow|żółt/i, '#f0b429'],
-  [/\borange|\bpomara/i, '#e0702c'],
-  [/\bpink|\bróż/i, '#e58fa2'],
-  [/\bpurple|\bviolet|\bfiolet/i, '#6d2e7c'],
-  [/\bbrown|\bbrąz/i, '#7b4a2d'],
-  [/\bblack|\bczarn/i, '#1b1b1b'],
-]
 
 const ROLE_WORDS: readonly [words: RegExp, role: string][] = [
   [/background|dominant|\bmain|\btło|\btła|główn/i, 'dominant'],

@@ -1,5 +1,6 @@
 /** What somebody who makes brands knows of a trade: where it happens, what is done there, which shapes it has. */
 export interface Trade {
+  name: 'food' | 'care' | 'clothes' | 'software' | 'places' | 'building' | 'advice' | 'making'
   /** Beginnings of words that give the trade away in a brief, English or Polish. */
   words: RegExp
   /** What the eye meets there, for the summary that the owner reads. */
@@ -12,6 +13,7 @@ export interface Trade {
 
 export const TRADES: readonly Trade[] = [
   {
+    name: 'food',
     words:
       /(?<!\p{L})(?:bak|bread|caf[eé]|coffee|restaur|kitchen|food|choco|brew|wine|teas?(?!\p{L})|piek|chleb|kaw|jedz|cukier|herbat)/giu,
     trace: { en: 'flour, crust and worn wood', pl: 'mąka, skórka chleba i wysłużone drewno' },
@@ -23,6 +25,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['the cut that opens a loaf in the heat', 'the round of a plate with one bite missing'],
   },
   {
+    name: 'care',
     words:
       /(?<!\p{L})(?:soap|skin|cosmet|perfum|candle|beauty|cream|hair|balm|kosmet|mydł|świec|perfum|krem|włos)/giu,
     trace: {
@@ -37,6 +40,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['the ridge that a spatula leaves in soft cream', 'a drop at the moment in which it lets go'],
   },
   {
+    name: 'clothes',
     words:
       /(?<!\p{L})(?:cloth|wear|fashion|jewel|rings?(?!\p{L})|shoe|bags?(?!\p{L})|knit|textil|sew|ubra|odzież|biżut|obuw|torb|szyj|szwal)/giu,
     trace: { en: 'thread, cut edges and cloth in motion', pl: 'nić, cięte krawędzie i tkanina w ruchu' },
@@ -44,6 +48,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['a running stitch with one long gap', 'the fold of a collar seen from the side'],
   },
   {
+    name: 'software',
     words:
       /(?<!\p{L})(?:apps?(?!\p{L})|software|platform|data|online|digital|startup|code|aplikac|oprogram|cyfrow|danych|internet)/giu,
     trace: { en: 'one bright screen in a real room', pl: 'jeden jasny ekran w prawdziwym pokoju' },
@@ -55,6 +60,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['a square with one corner let go', 'a gap between two bars, about to close'],
   },
   {
+    name: 'places',
     words:
       /(?<!\p{L})(?:hotel|gym|yoga|club|gallery|museum|cowork|spa(?!\p{L})|sauna|golf|festival|theat|galeri|muze|siłown|joga|klub|pensjonat|teatr)/giu,
     trace: {
@@ -65,6 +71,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['a doorway with light falling out of it', 'the curve of a path up to a threshold'],
   },
   {
+    name: 'building',
     words:
       /(?<!\p{L})(?:build|clean|repair|courier|deliver|garden|roof|plumb|install|construct|budow|sprząt|napraw|kurier|ogrod|dach|instalac|remont)/giu,
     trace: {
@@ -79,6 +86,7 @@ export const TRADES: readonly Trade[] = [
     forms: ['a level with its bubble just short of the middle', 'the overlap of two tiles'],
   },
   {
+    name: 'advice',
     words:
       /(?<!\p{L})(?:law|consult|coach|clinic|school|agency|financ|account|therap|educat|doctor|advis|praw|doradz|klinik|szkoł|agencj|finans|księgow|terap|lekarz)/giu,
     trace: { en: 'paper, daylight and undivided attention', pl: 'papier, dzienne światło i pełna uwaga' },
@@ -96,6 +104,7 @@ export const TRADES: readonly Trade[] = [
 
 /** For everybody who makes things, and for briefs that give nothing away. */
 export const WORKSHOP: Trade = {
+  name: 'making',
   words:
     /(?<!\p{L})(?:furnit|ceram|potter|wood|tool|bicycl|chair|lamp|paper|workshop|mebl|drewn|rower|lamp|papier|warsztat)/giu,
   trace: { en: 'wood, clay and tools with a history', pl: 'drewno, glina i narzędzia z historią' },

@@ -1,0 +1,103 @@
+import type { SocialLayer } from '#shared/social/social-template.ts'
+import { type Built, type Design, form, headline, markWidth } from './parts.ts'
+import { type Area, frameOf, inset } from './stage.ts'
+import { badgeOn, popOn, quietOn, readableOn } from './tokens.ts'
+import { type Run, setRuns } from './typesetting.ts'
+
+/** An ad in the pixels that it is shown at: the mark, the message and a call to action on a bounded ground. */
+export function banner(design: Design, ground: string): Built {
+  const { stage, tokens } = design
+  // On a white page, a white ground would have no edge.
+  const bounded = ground === 'paper' ? popOn(tokens, 'paper', 1.6) : ground
+  const lay = { strip, column, poster, tall: poster, wide: poster }[stage.shape]
+  return { background: bounded, layers: lay(design, bounded) }
+}
+
+/** Pixels of the banner as cells. */
+function cells({ stage }: Design, px: number): number {
+  return (px * stage.w) / stage.px
+}
+
+/** Where the call to action stands, and the colour that it stands on. */
+function plane({ stage, tokens }: Design, ground: string, area: Area): { layer: SocialLayer; floor: string } {
+  const { fill, ...more } = quietOn(tokens, ground)
+  return { layer: form(stage, 'plane', 'rect', area, fill, more), floor: more.opacity ? ground : fill }
+}
+
+function button({ tokens, copy }: Design, ground: string, size: number): Run | null {
+  if (!copy.cta) return null
+  const fill = badgeOn(tokens, ground)
+  const color = readableOn(tokens, fill)
+  return { id: 'cta', role: 'cta', text: copy.cta, font: 'body', weight: 700, leading: 1, color, fill, size }
+}
+
+function logo({ stage, tokens, mark }: Design, ground: string, place: Area): SocialLayer[] {
+  if (!mark) return []
+  return [
+    {
+      id: 'logo',
+      type: 'logo',
+      color: readableOn(tokens, ground),
+      align: 'left',
+      frame: frameOf(stage, place),
+    },
+  ]
+}
+
+/** From left to right: the mark, the message, and a block to click on. */
+function strip(design: Design, ground: string): SocialLayer[] {
+  const { stage, tokens, mark } = design
+  const middle = { ...stage, y: stage.h / 12, h: (stage.h * 10) / 12 }
+  const width = mark ? Math.min(4, Math.max(1, Math.floor(middle.h * 0.8 * mark))) : 0
+  const height = mark ? width / mark : 0
+  const start = width ? width + 2 : 1
+  const block = { ...stage, x: 15, w: 5 }
+  const words = { ...middle, x: start, w: block.x - start - 1 }
+  const fill = badgeOn(tokens, ground)
+  const invitation = button(design, ground, cells(design, 15))
+  const plain = invitation && { ...invitation, fill: undefined, color: readableOn(tokens, fill) }
+  const message = headline(design, readableOn(tokens, ground), 1.2, { leading: 1.05 })
+  return [
+    form(stage, 'plane', 'rect', block, fill),
+    ...setRuns(stage, words, [message], { at: 'middle' }),
+    ...setRuns(stage, { ...middle, x: block.x, w: block.w }, [plain], { at: 'middle', align: 'center' }),
+    ...logo(design, ground, { x: 1, y: (stage.h - height) / 2, w: width, h: height }),
+  ]
+}
+
+/** From top to bottom. */
+function column(design: Design, ground: string): SocialLayer[] {
+  const { stage, tokens, mark } = design
+  const width = mark ? Math.min(18, markWidth(mark, 60)) : 0
+  const height = mark ? width / mark : 0
+  const { safe } = stage
+  const foot = { ...safe, y: Math.floor(stage.h) - 12, h: 8 }
+  const words = inset(safe, 0, Math.ceil(height) + 4, 0, 16)
+  const { layer, floor } = plane(design, ground, { ...stage, y: foot.y - 4, h: stage.h - foot.y + 4 })
+  return [
+    layer,
+    ...logo(design, ground, { x: 1, y: 2, w: width, h: height }),
+    ...setRuns(stage, words, [headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })]),
+    ...setRuns(stage, foot, [button(design, floor, cells(design, 15))], { at: 'middle', align: 'center' }),
+  ]
+}
+
+/** One hero, and a foot with the button and the mark. */
+function poster(design: Design, ground: string): SocialLayer[] {
+  const { stage, tokens, mark } = design
+  const { safe } = stage
+  const height = mark ? Math.min(3, 8 / mark) : 0
+  const width = mark ? Math.max(2, Math.round(height * mark)) : 0
+  const top = Math.floor(stage.h) - 5
+  const size = cells(design, Math.max(13, stage.px / 22))
+  const foot = { ...safe, y: top + 1, h: 3, w: safe.w - width - 1 }
+  const { layer, floor } = plane(design, ground, { ...stage, y: top, h: stage.h - top })
+  return [
+    layer,
+    ...setRuns(stage, { ...safe, h: top - safe.y - 1 }, [
+      headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 }),
+    ]),
+    ...setRuns(stage, foot, [button(design, floor, size)], { at: 'middle' }),
+    ...logo(design, ground, { x: safe.x + safe.w - width, y: top + 1, w: width, h: mark ? width / mark : 0 }),
+  ]
+}

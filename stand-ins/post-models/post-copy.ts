@@ -1,0 +1,77 @@
+import type { KnownBrand } from '../brand-models/known-brand.ts'
+import { upperFirst } from '../brand-models/known-brand.ts'
+import { seeded } from '../seeded.ts'
+import type { Copy } from './parts.ts'
+import { POST_IDEAS } from './post-ideas.ts'
+
+const QUOTED = /"([^"]+)"|“([^”]+)”|„([^”"]+)[”"]|«([^»]+)»/g
+
+/** What stands in quotation marks, whatever their kind. */
+export function quotationsIn(text: string): string[] {
+  return [...text.matchAll(QUOTED)].map(([, ...found]) => found.find(Boolean)?.trim() ?? '').filter(Boolean)
+}
+
+/** The words on a post: those that the brief quotes, else what it speaks of, else an idea for the trade. */
+export function writeCopy({ name, trade, language }: KnownBrand, brief: string): Copy {
+  const { pick } = seeded(`${name} ${brief}`)
+  const idea = pick(POST_IDEAS[trade.name][language])
+  const [headline, line, cta] = quotationsIn(brief)
+  const [subject, detail] = headline ? [] : subjectsOf(brief)
+  const words = headline ?? subject ?? idea.headline
+  return {
+    headline: words,
+    line: line ?? detail ?? idea.line,
+    cta: cta ?? idea.cta,
+    label: idea.label,
+    hero: heroOf(brief) ?? shortWord(words),
+  }
+}
+
+/** How people begin when they ask for a post. */
+const OPENING =
+  /^(?:please )?(?:make|create|write|design|announce|post|show|promote|tell|we want|i want|zrób|stwórz|napisz|ogłoś|pokaż|przygotuj|chcemy|chcę)\b(?: (?:people|everyone|a|an|the|post|to|say|about|that|for|on|o|że|post o|na temat|pokazać))*\s+/i
+
+const SENTENCE = /[^.!?\n]+[.!?]?/g
+const HEADLINE_WORDS = 8
+/** Where the sentence could have ended. */
+const SIDE_CLAUSE = /\s(?:who|that|which|because|so that|where|który|która|które|bo|żeby|gdzie)\s.*$/i
+const LINE_WORDS = 10
+const LOOSE_END =
+  /\s(?:the|a|an|of|and|or|in|on|at|for|to|with|our|is|w|z|i|na|do|od|o|u|dla|nasz|nasza|nasze)$/i
+
+/** A headline and a line from a brief that quotes nothing. */
+function subjectsOf(brief: string): string[] {
+  const [first = '', ...others] = (brief.match(SENTENCE) ?? []).map((sentence) => sentence.trim())
+  const [clause = ''] = first.replace(OPENING, '').split(/[,;:.!?–—]/)
+  const isLong = clause.trim().split(/\s+/).length > 5
+  const core = isLong ? clause.replace(SIDE_CLAUSE, '') : clause
+  let headline = core.trim().split(/\s+/).slice(0, HEADLINE_WORDS).join(' ')
+  while (LOOSE_END.test(headline)) headline = headline.replace(LOOSE_END, '')
+  const line = others.find((sentence) => sentence.split(/\s+/).length <= LINE_WORDS)
+  return headline ? [upperFirst(headline), ...(line ? [line] : [])] : []
+}
+
+/** What a content calendar would list. */
+export function titleOf(headline: string): string {
+  let title = headline
+    .split(/\s+/)
+    .slice(0, 5)
+    .join(' ')
+    .replace(/[.,:;!?]+$/, '')
+  while (LOOSE_END.test(title)) title = title.replace(LOOSE_END, '')
+  return title
+}
+
+/** A number that the brief gives: a discount, a price, a time. */
+function heroOf(brief: string): string | undefined {
+  return /(?<![\p{L}\d])[−-]?\d{1,3}(?:[:.,]\d{2})?(?: ?(?:%|€|£|\$|zł))?(?![\p{L}\d])/u.exec(brief)?.[0]
+}
+
+/** Short words can be set enormous. */
+function shortWord(headline: string): string {
+  const words = headline.match(/\p{L}{3,}/gu) ?? [headline]
+  const [shortest = headline] = words
+    .filter((word) => word.length >= 4)
+    .toSorted((a, b) => a.length - b.length)
+  return upperFirst(shortest)
+}
