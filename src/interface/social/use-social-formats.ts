@@ -1,4 +1,4 @@
-import { computed, readonly, shallowRef } from 'vue'
+import { computed, shallowReadonly, shallowRef } from 'vue'
 import type { SocialFormatsAnswer } from '#bridge/social.ts'
 import {
   activeSocialFormats,
@@ -18,8 +18,8 @@ const enabledFormats = computed(() => formats.value.filter(({ id }) => config.va
 /** The formats that posts can have: one view of them for all screens. */
 export function useSocialFormats() {
   return {
-    config: readonly(config),
-    formats: readonly(formats),
+    config: shallowReadonly(config),
+    formats: shallowReadonly(formats),
     enabledFormats,
     formatName: socialFormatName,
     load: () => apply(bridge.socialFormats()),

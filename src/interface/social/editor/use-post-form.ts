@@ -46,7 +46,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
   const readyBrands = computed(() => brands().filter(isBrandReady))
   const offeredFormats = computed(() =>
     formats.value.filter(
-      (format) => enabledFormats.value.includes(format) || wishes.formats.includes(format.id),
+      ({ id }) => enabledFormats.value.some((format) => format.id === id) || wishes.formats.includes(id),
     ),
   )
   const imageLimit = computed(() =>
