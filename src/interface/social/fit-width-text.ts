@@ -13,11 +13,15 @@ const surface = typeof document === 'undefined' ? null : document.createElement(
 /** The size at which the text's one line is as wide as its frame. */
 export function fitWidthTextSize(layer: SocialTextLayer, fontFamily: string): number {
   const { size, frame, weight = 400, tracking = 0 } = layer
-  const runEm = surface
-    ? measureRun(surface, layer, `${weight} ${MEASURED_PX}px ${fontFamily}`) - tracking
-    : 0
+  const family = fontFamily === 'inherit' ? stageFont() : fontFamily
+  const runEm = surface ? measureRun(surface, layer, `${weight} ${MEASURED_PX}px ${family}`) - tracking : 0
   if (runEm <= 0) return size * 100
   return Math.min(LARGEST, Math.max(SMALLEST, (frame.w * 100) / (runEm + (layer.fill ? PILL_ROOM : 0))))
+}
+
+/** A canvas has nothing to inherit from, and would go on measuring in the font before. */
+function stageFont(): string {
+  return getComputedStyle(document.documentElement).getPropertyValue('--font-sans') || 'sans-serif'
 }
 
 /** In em. The space behind the last letter counts. */
