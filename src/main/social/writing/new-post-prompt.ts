@@ -55,7 +55,9 @@ export function pictureLines(pool: readonly SocialPoolEntry[]): string[] {
   const attached = pool.length - pending.length
   return [
     '',
-    `PICTURES — ${pool.length} of them. The first ${attached} are attached in this order:`,
+    attached > 0
+      ? `PICTURES — ${pool.length} of them. The first ${attached} are attached in this order:`
+      : `PICTURES — ${pool.length} of them. None is attached yet:`,
     describePool(pool),
     ...pendingLines(pending),
     ...(pool.length > 1
