@@ -58,6 +58,15 @@ test('the installed studio builds a brand from its brief to a finished board', a
   ]
   for (const file of files) assert.ok(file && existsSync(join(media, file)), `${file}`)
 
+  const openings = async () => {
+    const known = await studio.page.evaluate(() => window.appBridge.socialList())
+    return known.ok ? known.creations.filter((post) => post.brandId === id) : assert.fail(known.error)
+  }
+  await until(async () => (await openings()).every(({ run }) => run === null || run.error !== null))
+  const [opening, ...otherPosts] = await openings()
+  assert.deepEqual([opening?.run, otherPosts], [null, []], 'a brand gets one post by itself')
+  assert.ok(opening?.layouts['portrait']?.pool?.[0])
+
   const refined = await studio.page.evaluate(
     (brandId) => window.appBridge.refineBrand(brandId, 'Warmer colours, and a rounder logo'),
     id,
