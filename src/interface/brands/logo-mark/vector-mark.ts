@@ -4,6 +4,8 @@ import type { VectorLogoMark } from './logo-mark.ts'
 
 const MAX_PATHS = 600
 const MIN_SIDE = 0.001
+/** In the drawing's units. */
+const TOUCHING = 0.01
 /** What can't be turned into plain outlines, or would change how they look. */
 const UNSUPPORTED =
   /<(?:mask|image|use|text|style|linearGradient|radialGradient|pattern|filter)\b|\s(?:mask|clip-path|filter|class)\s*=/i
@@ -15,7 +17,7 @@ export async function traceLogo(svg: string): Promise<VectorLogoMark | null> {
   const drawing = rewriteRootTag(svg, (tag) => removeAttributes(tag, 'viewBox', 'width', 'height'))
   return withGeometry((scope) => {
     const root = scope.project.importSVG(drawing, { expandShapes: true, insert: false })
-    const ink = uniteInk(collectPaths(scope, root))
+    const ink = uniteInk(scope, collectPaths(scope, root))
     if (!ink || ink.isEmpty()) return null
     const { x, y, width: w, height: h } = ink.bounds
     if (!(w > MIN_SIDE && h > MIN_SIDE)) return null
@@ -31,18 +33,32 @@ function collectPaths(scope: Scope, item: Item): PathItem[] {
   throw new Error(`No outline: ${item.className}`)
 }
 
-function uniteInk(paths: readonly PathItem[]): PathItem | null {
+function uniteInk(scope: Scope, paths: readonly PathItem[]): PathItem | null {
   if (paths.length > MAX_PATHS) return null
-  let ink: PathItem | null = null
+  // Kept apart while they don't touch: each shape is only joined with its neighbours.
+  let parts: PathItem[] = []
   for (const path of paths) {
     const { fillColor, strokeColor, strokeWidth } = path
     if (strokeColor && strokeWidth > 0) return null
     // Drawing programs leave invisible frames behind.
     if (!fillColor) continue
-    if (isDark(fillColor)) ink = ink ? ink.unite(path, { insert: false }) : path
-    else ink &&= ink.subtract(path, { insert: false })
+    const { near = [], apart = [] } = Object.groupBy(parts, ({ bounds }) =>
+      bounds.intersects(path.bounds, TOUCHING) ? 'near' : 'apart',
+    )
+    const changed = isDark(fillColor)
+      ? [near.reduce((joined, part) => part.unite(joined, { insert: false }), path)]
+      : near.map((part) => part.subtract(path, { insert: false })).filter((part) => !part.isEmpty())
+    parts = [...apart, ...changed]
   }
-  return ink
+  const [first, ...others] = parts
+  if (!first || others.length === 0) return first ?? null
+  return new scope.CompoundPath({ children: parts.flatMap(plainLines), fillRule: 'nonzero', insert: false })
+}
+
+/** For the rule `nonzero`, in which a hole turns the other way round. */
+function plainLines(part: PathItem): Item[] {
+  const plain = part.fillRule === 'evenodd' ? part.unite(part, { insert: false }) : part
+  return plain.className === 'CompoundPath' ? [...plain.children] : [plain]
 }
 
 function isDark({ red, green, blue }: NonNullable<PathItem['fillColor']>): boolean {
