@@ -4,6 +4,7 @@ import { replyAsPatternDesigner } from './brand-models/pattern-designer.ts'
 import { replyAsBrandDirector } from './brand-models/refiner.ts'
 import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strategist.ts'
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
+import { replyAsCastingDirector, replyAsStyleAnalyst } from './creator-models.ts'
 import { replyAsColourist } from './colourist.ts'
 import { replyAsLogoDesigner } from './marks.ts'
 import { replyAsPostAdapter } from './post-models/adapter.ts'
@@ -90,6 +91,11 @@ export const TASK_REPLIES: {
     },
   },
   { system: /^You brief an image-editing model\./, reply: replyWithRegions },
+  { system: /^You prepare a single photographic character/, reply: replyAsCastingDirector },
+  {
+    system: /^You are a senior art director and visual style analyst/,
+    reply: replyAsStyleAnalyst,
+  },
   { system: /^You are a senior colourist/, reply: replyAsColourist },
   { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
   { system: /^You are a senior brand director\. You receive/, reply: replyWithEssence },

@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { drawBrandPicture } from './brand-pictures.ts'
+import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
 import { drawMark } from './marks.ts'
 import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
 import { type Seeded, seeded } from './seeded.ts'
@@ -66,6 +67,9 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   const references = (request.input_references ?? []).map(({ image_url: { url } }) => url)
   if (asksForStyleSheet(request.prompt)) {
     return sharp(await drawStyleSheet(request.prompt, references.map(bytesOf), size.width))
+  }
+  if (asksForCharacterSheet(request.prompt)) {
+    return sharp(svg(size, drawCharacterSheet(request.prompt, size)))
   }
   if (asksForPhotoEdit(request.prompt)) {
     const drawThing = (box: Size) => svg(box, drawSubject(box, chance))

@@ -23,7 +23,10 @@ export const charactersMembers = {
     (id, versionId) => [{ id, versionId }],
   ),
   deleteCharacter: request<[id: string], IpcResult>('characters:delete', asIs),
-  exportCharacter: request<[id: string], unknown>('characters:export', asIs),
-  importCharacter: request<[], unknown>('characters:import', nothing),
+  exportCharacter: request<[id: string], IpcResult<{ exportedPath: string; missingFiles: string[] }>>(
+    'characters:export',
+    asIs,
+  ),
+  importCharacter: request<[], CharacterAnswer>('characters:import', nothing),
   onCharacterUpdated: subscription('character:updated'),
 }

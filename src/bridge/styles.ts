@@ -20,7 +20,7 @@ export type StyleAnswer = IpcResult<{ style: Style }>
 export const stylesMembers = {
   listStyles: request<[], IpcResult<{ styles: Style[] }>>('styles:list', nothing),
   getStyle: request<[id: string], StyleAnswer>('styles:get', asIs),
-  styleRecentImages: request<[id: string], unknown>('styles:recentImages', asIs),
+  styleRecentImages: request<[id: string], IpcResult<{ fileNames: string[] }>>('styles:recentImages', asIs),
   createStyle: request<[request: StyleRequest], StyleAnswer>('styles:create', asIs),
   retryStyle: request<[id: string, locale: string], StyleAnswer>('styles:retry', (id, locale) => [
     { id, locale },

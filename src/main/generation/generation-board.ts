@@ -1,3 +1,4 @@
+import { CHARACTER_TASK_KEY } from '#shared/characters/characters.ts'
 import { broadcastGenerationSettled } from '#main/core/account/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
@@ -25,7 +26,7 @@ const BOARD_VISIBLE = `(
   (status IN ('processing', 'completed') OR (status = 'failed' AND updated_at >= ${SESSION_STARTED_AT}))
   AND (kind IS NULL OR kind = 'image')
   AND (recipe_id IS NULL OR recipe_id NOT IN ('${CUTOUT_RECIPE_ID}', '${UPSCALE_RECIPE_ID}'))
-  AND (task_key IS NULL OR task_key NOT IN ('brand_inspiration', 'character-maker', 'photo-edit'))
+  AND (task_key IS NULL OR task_key NOT IN ('brand_inspiration', '${CHARACTER_TASK_KEY}', 'photo-edit'))
   AND (telemetry_source IS NULL OR telemetry_source <> 'brand_logo')
 )`
 

@@ -1,3 +1,4 @@
+import { CHARACTER_TASK_KEY, characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { isPackaged } from '#desktop/app.ts'
 import {
   broadcastGenerationSettled,
@@ -235,10 +236,7 @@ function downloadThatHoldsUp(row: GeneratedImageRow): Pick<GenerationRecord, 'mo
 }
 
 function showsCharacterIdentity(row: GeneratedImageRow, referenceFileNames: string[]): boolean {
-  return (
-    row.task_key === 'character-maker' ||
-    referenceFileNames.some((name) => /^character-(?:face|body)-/.test(name))
-  )
+  return row.task_key === CHARACTER_TASK_KEY || referenceFileNames.some(characterAssetIsInternal)
 }
 
 /**

@@ -12,6 +12,7 @@ import {
   type MediaTags,
 } from '#shared/media/media-tags.ts'
 import { trimmedText } from '#shared/records.ts'
+import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { failureOf } from './failure.ts'
 import { type FileStatus, statMediaFiles } from './file-statuses.ts'
 import { listFavoriteFileNames, pruneFavorites } from './favorites.ts'
@@ -21,8 +22,8 @@ import { readMediaTags } from './media-tags.ts'
 
 export const MAX_MEDIA_PAGE_SIZE = 200
 const PROMPTS_AT_ONCE = 2_000
-/** Working files of characters, patterns and photo edits. */
-const INTERNAL_NAME = /^(character-face-|character-body-|brand-pattern-|photo-edit-internal-)/
+/** Working files of patterns and photo edits. */
+const INTERNAL_NAME = /^(brand-pattern-|photo-edit-internal-)/
 
 /** Reads the folder afresh: there is no index that could miss a file. */
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
@@ -60,7 +61,8 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
 
 async function readMediaFileNames(folder: string): Promise<Set<string>> {
   const entries = await readdir(folder, { withFileTypes: true })
-  const isShown = (name: string) => isMediaFileName(name) && !INTERNAL_NAME.test(name)
+  const isShown = (name: string) =>
+    isMediaFileName(name) && !INTERNAL_NAME.test(name) && !characterAssetIsInternal(name)
   return new Set(entries.filter((entry) => entry.isFile() && isShown(entry.name)).map((entry) => entry.name))
 }
 

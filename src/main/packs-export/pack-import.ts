@@ -20,6 +20,8 @@ interface PackImport<Arriving, Imported> {
   /** Part of one transaction. */
   insert: (arriving: Arriving, newName: Rename) => Imported
   fallbackError: string
+  /** How the names of files begin, when theirs are taken here. */
+  prefixes?: readonly string[]
 }
 
 /** All of a pack or nothing: neither a record nor a single file stays when something fails. */
@@ -27,12 +29,17 @@ export function importPack<Arriving, Imported extends object>({
   read,
   insert,
   fallbackError,
+  prefixes,
 }: PackImport<Arriving, Imported>): Promise<PackImportResult<Imported>> {
   return imports.run(async () => {
     const writtenFiles: string[] = []
     try {
       const arriving = await read()
-      const plan = await planPackMedia(arriving.names, arriving.files)
+      const plan = await planPackMedia(
+        arriving.names,
+        arriving.files,
+        prefixes && { prefixes, extension: '.jpg' },
+      )
       await writePackMedia(plan, writtenFiles)
       const imported = inTransaction(() => insert(arriving, (name) => plan.remap.get(name)))
       return { ok: true, ...imported, writtenFiles }

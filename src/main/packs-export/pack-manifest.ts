@@ -1,6 +1,6 @@
-import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { MANIFEST_ENTRY, type PackEntries } from './pack-archive.ts'
-import type { PackFileEntry } from './pack-media.ts'
+import type { PackFileEntry, PackFiles } from './pack-media.ts'
 
 /** What every pack says about itself. Its payload stands between these and `files`, under the name of its kind. */
 export interface PackManifest {
@@ -43,4 +43,17 @@ export function readPackManifest(
   if (manifest === null) throw new Error('The pack manifest is corrupted.')
   if (!isRecord(manifest) || manifest['format'] !== format) throw new Error(`Not a ${kind} pack.`)
   return manifest
+}
+
+/** For packs whose first version is still the newest. */
+export function requireFirstVersion({ version }: Record<string, unknown>): void {
+  if (!isFiniteNumber(version) || version > 1) {
+    throw new Error('This pack was made by a newer version of the app.')
+  }
+}
+
+/** Every file that the record names must have come with it. */
+export function requirePackFiles(names: readonly string[], files: PackFiles): void {
+  const absent = names.filter((name) => !files.has(name))
+  if (absent.length > 0) throw new Error(`The pack is incomplete, missing ${absent.join(', ')}.`)
 }

@@ -5,6 +5,7 @@ import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandBuildIpc } from '#main/brands/brand-build-ipc.ts'
 import { registerBrandRefinementIpc } from '#main/brands/brand-refinement-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
+import { registerCharacterIpc } from '#main/characters/characters-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/maker/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/maker/admin-recipes-ipc.ts'
 import { registerAdminRequestsIpc } from '#main/core/maker/admin-requests-ipc.ts'
@@ -16,6 +17,7 @@ import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
 import { registerLocalJobsIpc } from '#main/media/local-jobs-ipc.ts'
 import { registerMediaIpc } from '#main/media/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
+import { registerCreatorPacksIpc } from '#main/packs-export/creator-packs-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
 import { registerPhotoEditIpc } from '#main/photo-edit/photo-edit-ipc.ts'
 import { registerGradeIpc } from '#main/photo-edit/grade/grade-ipc.ts'
@@ -23,6 +25,7 @@ import { registerSocialFormatsIpc } from '#main/social/social-formats-ipc.ts'
 import { registerSocialPostsIpc } from '#main/social/social-posts-ipc.ts'
 import { registerSocialPicturesIpc } from '#main/social/social-pictures-ipc.ts'
 import { registerSocialWritingIpc } from '#main/social/social-writing-ipc.ts'
+import { registerStylesIpc } from '#main/styles/styles-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
@@ -57,5 +60,8 @@ export function registerChannels(handle: Handle): void {
   registerSocialPicturesIpc(handle)
   registerGradeIpc(handle)
   registerSocialWritingIpc(handle)
+  registerCharacterIpc(handle)
+  registerStylesIpc(handle)
+  registerCreatorPacksIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -11,6 +11,8 @@ import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { characterStore } from '#main/characters/character-store.ts'
+import { resolveGenerationCharacter } from '#main/characters/generation-character.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/maker/admin-recipes.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
@@ -32,6 +34,7 @@ import { setupSocialRaster } from '#main/social/social-raster.ts'
 import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
 import { noteMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { getStyle } from '#main/styles/style-store.ts'
 import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
 import { createWindow } from './app-window.ts'
@@ -73,7 +76,13 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 /** The order matters: a step may rely on every step above it. */
 async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
-  setCreativeStores({ getBrand, getBrandEssence: currentBrandEssence })
+  setCreativeStores({
+    getBrand,
+    getBrandEssence: currentBrandEssence,
+    getStyle,
+    getCharacter: (id) => characterStore().get(id),
+    resolveGenerationCharacter,
+  })
   onBoardPicture((brandId) => inBackground('[social]', () => startOpeningPost(brandId)))
   installAppMenu()
   registerChannels(rendererSecurity().handle)

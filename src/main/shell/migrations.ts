@@ -1,4 +1,5 @@
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
+import { migrateCharacters } from '#main/characters/character-store.ts'
 import { migrateAdminModels } from '#main/core/maker/admin-models.ts'
 import { migrateAdminRecipes } from '#main/core/maker/admin-recipes.ts'
 import { migrateOpenRouterKeys } from '#main/core/account/openrouter-keys.ts'
@@ -10,6 +11,7 @@ import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
 import { migrateGradePresets } from '#main/photo-edit/grade/grade-presets.ts'
 import { migrateSocial } from '#main/social/migrate-social.ts'
+import { migrateStyles } from '#main/styles/style-store.ts'
 
 /** Every store's tables, in this fixed order: some read what an earlier one has written. */
 export function migrateStores(): void {
@@ -19,6 +21,8 @@ export function migrateStores(): void {
   migrateAdminRecipes()
   migrateGeneratedImages()
   migratePhotoEdits()
+  migrateStyles()
+  migrateCharacters()
   migrateFavorites()
   migrateMediaTags()
   migrateGradePresets()

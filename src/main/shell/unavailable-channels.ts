@@ -1,5 +1,4 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
-import { charactersMembers } from '#bridge/characters.ts'
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
@@ -8,7 +7,6 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { socialMembers } from '#bridge/social.ts'
-import { stylesMembers } from '#bridge/styles.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 import { expectedFailure } from './channel-errors.ts'
 
@@ -21,8 +19,6 @@ interface Member {
 const UNAVAILABLE_FAMILIES = [
   orchestrationsMembers,
   customRecipesMembers,
-  charactersMembers,
-  stylesMembers,
   brandbookMembers,
   socialMembers,
   figmaMembers,

@@ -24,6 +24,8 @@ export const CHARACTER_FIELDS = [
   'personality',
   'extra',
 ] as const
+/** Those that a portrait shows. */
+export const CHARACTER_FACE_FIELDS = CHARACTER_FIELDS.slice(0, 11)
 export type CharacterFields = Record<(typeof CHARACTER_FIELDS)[number], string>
 
 /** What a photo of an outfit may supply. */
@@ -66,6 +68,20 @@ export interface Character {
   versions: CharacterVersion[]
   /** While a version is being made. */
   preview: { summary: string } | null
+}
+
+/** The version that is being made, with what there is of it. A failed one stays, so that it can be taken up again. */
+export interface CharacterPending {
+  input: CharacterDraft
+  instruction: string
+  fields?: CharacterFields
+  summary?: string
+  modelId?: string
+  faceFileName?: string
+}
+
+export function isCharacterInWork({ status }: Pick<Character, 'status'>): boolean {
+  return status === 'analyzing' || status === 'face' || status === 'body'
 }
 
 /** Only a character with a finished version can be put into a generation. */

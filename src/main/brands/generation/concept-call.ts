@@ -3,7 +3,6 @@ import {
   type BrandTextResult,
   runBrandTextCompletion,
 } from '#main/core/models/brand-text-completion.ts'
-import { failureOf } from '#main/media/failure.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 
@@ -39,14 +38,4 @@ export function runConceptCall(
     recipeTitle: brandRecipeTitle(brand, untitled),
     ...options,
   })
-}
-
-/** Fails with the sentence that the user reads. */
-export function parseConceptAnswer(content: string): unknown {
-  try {
-    return JSON.parse(content)
-  } catch (error) {
-    // As a syntax error it would be reported as a mistake of the studio.
-    throw new Error(failureOf(error).error, { cause: error })
-  }
 }

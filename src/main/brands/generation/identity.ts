@@ -1,3 +1,4 @@
+import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
 import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { normalizeFontsForImport } from '#shared/brands/brand-fields.ts'
 import type { FontSet } from '#shared/brands/brand-fonts.ts'
@@ -11,7 +12,7 @@ import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import type { GuidedIdentity } from '../brand-status.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
-import { askConceptModel, parseConceptAnswer } from './concept-call.ts'
+import { askConceptModel } from './concept-call.ts'
 import { buildIdentitySystemPrompt } from './identity-prompt.ts'
 
 const MIN_COLORS = 4
@@ -32,7 +33,7 @@ export async function generateIdentityFoundation(
     taskLabel: rejectedPalettes.length > 0 ? 'Brand palette reroll' : 'Brand identity',
     untitled: 'Brand identity',
   })
-  return readFoundation(parseConceptAnswer(content), brand)
+  return readFoundation(parseJsonAnswer(content), brand)
 }
 
 function rejectedPalettesBlock(palettes: readonly (readonly BrandColor[])[]): string {

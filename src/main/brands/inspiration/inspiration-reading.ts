@@ -1,3 +1,4 @@
+import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
@@ -10,7 +11,7 @@ import { isRecord } from '#shared/records.ts'
 import { analysisText, clampSentence } from '#shared/styles/analysis-texts.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandInspiration } from '../brand-writers.ts'
-import { askConceptModel, parseConceptAnswer } from '../generation/concept-call.ts'
+import { askConceptModel } from '../generation/concept-call.ts'
 import { inspirationSystemPrompt } from './inspiration-prompts.ts'
 import { changeInspiration, INSPIRATION_TASK_KEY, presentInspirationImages } from './inspiration-record.ts'
 
@@ -92,7 +93,7 @@ async function readImages(brand: Brand, locale: string): Promise<Reading> {
     taskLabel: 'Brand inspiration analysis',
     untitled: 'Brand inspiration',
   })
-  return readInspirationAnswer(parseConceptAnswer(content))
+  return readInspirationAnswer(parseJsonAnswer(content))
 }
 
 export function readInspirationAnswer(answer: unknown): Reading {

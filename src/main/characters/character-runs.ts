@@ -1,0 +1,161 @@
+import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
+import { deleteMediaFile } from '#main/media/media-files.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import {
+  CHARACTER_ANALYSIS_ESTIMATE_CENTS,
+  normalizeCharacterDraft,
+} from '#shared/characters/character-rules.ts'
+import type { Character, CharacterDraft, CharacterPending } from '#shared/characters/characters.ts'
+import { trimmedText } from '#shared/records.ts'
+import { analyseCharacter } from './character-analysis.ts'
+import {
+  bodySheetPrompt,
+  characterImagePaths,
+  characterSheet,
+  drawCharacterSheet,
+  faceSheetPrompt,
+  topModel,
+} from './character-sheets.ts'
+import { broadcast, CHARACTER_IN_WORK, CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
+
+const INSTRUCTION_MAX = 2000
+
+/** The characters that a version is being made of. */
+const running = new Set<string>()
+
+/** About what a version costs; null when the price isn't known. */
+export function characterCostCents(): number | null {
+  const price = topModel(1).estimatedPriceCents
+  return price !== null && price > 0 ? 2 * price + CHARACTER_ANALYSIS_ESTIMATE_CENTS : null
+}
+
+export async function createCharacter(value: unknown): Promise<Character> {
+  const draft = normalizeCharacterDraft(value)
+  await characterImagePaths([
+    ...draft.faceReferences,
+    ...draft.itemReferences.map(({ fileName }) => fileName),
+  ])
+  topModel(referencesNeeded(draft, false))
+  const character = characterStore().create(draft)
+  start(character.id)
+  return character
+}
+
+/** Makes another version of a character, in which only this has changed. */
+export function refineCharacter(id: string, instruction: unknown): Character {
+  refuseWhileRunning(id)
+  const wish = trimmedText(instruction) ?? ''
+  if (!wish || wish.length > INSTRUCTION_MAX) {
+    throw new Error('Describe the refinement in 1–2000 characters.')
+  }
+  const character = characterStore().begin(id, wish)
+  start(id)
+  return character
+}
+
+/** Takes a failed run up where it stopped: what was paid for isn't bought again. */
+export function retryCharacter(id: string): Character {
+  refuseWhileRunning(id)
+  const store = characterStore()
+  const pending = store.pending(id)
+  if (!pending || store.get(id)?.status !== 'error') throw new Error('No failed generation to retry.')
+  store.updatePending(id, {}, pending.fields ? 'face' : 'analyzing')
+  start(id)
+  return requireCharacter(id)
+}
+
+export function restoreCharacter(id: string, versionId: string): Character {
+  refuseWhileRunning(id)
+  const character = characterStore().restore(id, versionId)
+  broadcast(id)
+  return character
+}
+
+/** With its sheets; the user's own photos stay. */
+export async function deleteCharacter(id: string): Promise<void> {
+  refuseWhileRunning(id)
+  const sheets = characterStore().remove(id)
+  // What can't be deleted stays in the folder, hidden from the library.
+  await Promise.all(sheets.map(deleteMediaFile)).finally(() => broadcast(id))
+}
+
+function refuseWhileRunning(id: string): void {
+  if (running.has(id)) throw new Error(CHARACTER_IN_WORK)
+}
+
+function requireCharacter(id: string): Character {
+  const character = characterStore().get(id)
+  if (!character) throw new Error(CHARACTER_NOT_FOUND)
+  return character
+}
+
+function start(id: string): void {
+  running.add(id)
+  broadcast(id)
+  void run(id)
+    .catch((error: unknown) => {
+      const message = errorMessage(error, 'Character generation failed.', 'characters')
+      console.error('[characters]', id, message)
+      characterStore().fail(id, message)
+      broadcast(id)
+    })
+    .finally(() => running.delete(id))
+}
+
+async function run(id: string): Promise<void> {
+  // An earlier run may have bought a sheet that is only now being stored.
+  await earlierPicturesFinished(characterSheet)
+  const store = characterStore()
+  const given = store.pending(id)
+  if (!given) return
+  if (!given.fields) {
+    const resolved = await analyseCharacter(requireCharacter(id), given)
+    store.updatePending(id, resolved, resolved.faceFileName ? 'body' : 'face')
+    broadcast(id)
+  }
+  const character = requireCharacter(id)
+  const { input, instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
+  if (!fields) throw new Error('The character description is incomplete. Retry before generating references.')
+  const { current } = character
+  const model = chosenId ? getAdminModelById(chosenId) : topModel(referencesNeeded(input, current !== null))
+  if (!model) throw new Error('Top graphics model unavailable.')
+  const modelId = model.id
+  store.updatePending(id, { modelId }, keptFace ? 'body' : 'face')
+  broadcast(id)
+
+  if (!keptFace) {
+    await drawCharacterSheet(character, {
+      kind: 'face',
+      prompt: faceSheetPrompt(fields, current !== null),
+      references: [...(current ? [current.faceFileName] : []), ...input.faceReferences],
+      modelId,
+      instruction,
+    })
+  }
+  const { faceFileName } = requirePending(id)
+  if (!faceFileName) throw new Error('Both reference sheets are required.')
+  await drawCharacterSheet(character, {
+    kind: 'body',
+    prompt: bodySheetPrompt(fields, input.itemReferences, current !== null),
+    references: [
+      faceFileName,
+      ...input.itemReferences.map(({ fileName }) => fileName),
+      ...(current ? [current.bodyFileName] : []),
+    ],
+    modelId,
+    instruction,
+  })
+}
+
+function requirePending(id: string): CharacterPending {
+  const pending = characterStore().pending(id)
+  if (!pending) throw new Error('No pending character generation.')
+  return pending
+}
+
+/** The larger of what the two sheets are drawn from. */
+function referencesNeeded({ faceReferences, itemReferences }: CharacterDraft, hasSheets: boolean): number {
+  const sheets = Number(hasSheets)
+  return Math.max(faceReferences.length + sheets, 1 + itemReferences.length + sheets)
+}

@@ -1,0 +1,26 @@
+import type { CharacterRequest } from '#main/generation/creative-stores.ts'
+import {
+  applyCharacterContext,
+  characterReference,
+  findCharacterMentions,
+} from '#shared/characters/character-rules.ts'
+import { CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
+
+/** Puts the character that was chosen, or mentioned in the prompt, into what is about to be generated. */
+export function resolveGenerationCharacter<Request extends CharacterRequest>(request: Request): Request {
+  const { prompt = '', characterId } = request
+  const characters = characterStore().list()
+  const [mentioned, another] = findCharacterMentions(prompt, characters)
+  if (another) throw new Error('Use one character per scene for now.')
+  const selected = characterId ? characters.find(({ id }) => id === characterId) : mentioned
+  if (!selected) {
+    if (characterId) throw new Error(CHARACTER_NOT_FOUND)
+    return request
+  }
+  if (mentioned && mentioned !== selected) {
+    throw new Error('The selected character conflicts with the mention in the prompt.')
+  }
+  const reference = characterReference(selected)
+  if (!reference) throw new Error('This character does not have a completed reference pair yet.')
+  return applyCharacterContext(request, reference)
+}

@@ -1,0 +1,121 @@
+import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
+import { errorMessage } from '#main/shell/channel-errors.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { type Style, STYLE_TASK_KEY } from '#shared/styles/styles.ts'
+import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
+import { defineSheetUse, drawStyleSheetFor } from './style-sheet-image.ts'
+import {
+  getStyle,
+  insertStyle,
+  normalizeFocus,
+  patchStyle,
+  requireSources,
+  requireStyle,
+} from './style-store.ts'
+
+/** The styles that are being made right now. */
+const running = new Set<string>()
+
+const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
+  'style',
+  ({ fileName, modelId }, { styleId, sheetPrompt }) => {
+    // It may have been read anew since an earlier run ordered the sheet.
+    if (getStyle(styleId)?.sheetPrompt !== sheetPrompt) return
+    patchStyle(styleId, { status: 'done', error: null, sheetFileName: fileName, sheetModelId: modelId })
+  },
+)
+
+/** Answers the new style at once; what becomes of it reaches the windows by itself. */
+export function createStyle(payload: unknown): Style {
+  const { sourceFileNames, focus, locale } = isRecord(payload) ? payload : {}
+  const { id } = insertStyle({
+    status: 'analyzing',
+    sourceFileNames: requireSources(sourceFileNames),
+    focus: normalizeFocus(focus),
+  })
+  startPipeline(id, textOrEmpty(locale))
+  return requireStyle(id)
+}
+
+/** Reads the style anew, from other images or with another focus. */
+export function regenerateStyle(payload: unknown): Style {
+  const { id: sentId, sourceFileNames, focus, asNew, locale } = isRecord(payload) ? payload : {}
+  const { id } = requireStyle(textOrEmpty(sentId))
+  if (asNew === true) return createStyle(payload)
+  if (running.has(id)) throw new Error('This style is still being built.')
+  patchStyle(id, {
+    status: 'analyzing',
+    error: null,
+    sourceFileNames: requireSources(sourceFileNames),
+    focus: normalizeFocus(focus),
+    dna: null,
+    directive: '',
+    compositionHint: '',
+    consistency: '',
+    outliers: [],
+    sheetPrompt: '',
+    sheetFileName: null,
+    sheetModelId: null,
+    analysisRaw: null,
+  })
+  startPipeline(id, textOrEmpty(locale))
+  return requireStyle(id)
+}
+
+/** A style that has been read gets only a new sheet. */
+export function retryStyle(id: string, locale: string): Style {
+  const { dna, sheetPrompt } = requireStyle(id)
+  if (running.has(id)) return requireStyle(id)
+  patchStyle(id, { status: dna && sheetPrompt ? 'generating' : 'analyzing', error: null })
+  startPipeline(id, locale)
+  return requireStyle(id)
+}
+
+/** Makes what the style still lacks, in the background. */
+export function startPipeline(id: string, locale: string): void {
+  running.add(id)
+  void build(id, locale)
+    .catch((error: unknown) => {
+      const message = errorMessage(error, 'Style generation failed.', 'styles')
+      console.error('[styles]', id, message)
+      patchStyle(id, { status: 'error', error: message })
+    })
+    .finally(() => running.delete(id))
+}
+
+async function build(id: string, locale: string): Promise<void> {
+  // An earlier run may have bought the sheet that is asked for again.
+  await earlierPicturesFinished(ownSheet)
+  if (getStyle(id)?.status === 'analyzing') await analyse(id, locale)
+  if (getStyle(id)?.status === 'generating') await generateSheet(id)
+}
+
+async function analyse(id: string, locale: string): Promise<void> {
+  const style = requireStyle(id)
+  const { content, modelId } = await askForStyle(style, locale)
+  // What the model said stays, even when it can't be used.
+  patchStyle(id, { analysisRaw: content, analysisModelId: modelId })
+  const reading = readStyleAnalysis(parseJsonAnswer(content), style.sourceFileNames.length)
+  patchStyle(id, { status: 'generating', error: null, ...reading })
+}
+
+/** Draws the sheet from the images that fit the style. */
+export async function generateSheet(id: string): Promise<void> {
+  const { name, sheetPrompt, sourceFileNames, outliers } = requireStyle(id)
+  if (!sheetPrompt) return
+  const fitting = sourceFileNames.filter((_, index) => !outliers.includes(index + 1))
+  const sources = fitting.length > 0 ? fitting : sourceFileNames
+  await drawStyleSheetFor(
+    ownSheet,
+    { styleId: id, sheetPrompt },
+    {
+      prompt: sheetPrompt,
+      sourceFileNames: sources,
+      title: name ? `Style: ${name}` : 'Style',
+      taskKey: STYLE_TASK_KEY,
+      namePrefix: 'style',
+      telemetry: { source: 'style_sheet', features: sources.length > 0 ? 'refs,style' : 'style' },
+    },
+  )
+}

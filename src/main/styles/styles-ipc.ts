@@ -1,0 +1,48 @@
+import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { stylesMembers } from '#bridge/styles.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
+import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { createStyle, regenerateStyle, retryStyle } from './style-builds.ts'
+import { deleteStyle, listStyles, requireStyle, STYLE_NOT_FOUND } from './style-store.ts'
+
+export function registerStylesIpc(handle: Handle): void {
+  const { exportStyle: _export, importStyle: _import, ...members } = stylesMembers
+  registerHandlers(handle, members, {
+    listStyles: () => tryAnswer('Failed to list styles.', () => ({ styles: listStyles() })),
+    getStyle: (id) => tryAnswer('Failed to load style.', () => ({ style: requireStyle(readStyleId(id)) })),
+    styleRecentImages: (id) =>
+      tryAnswer('Failed to list images.', () => {
+        const { sheetFileName } = requireStyle(readStyleId(id))
+        return { fileNames: sheetFileName ? listImageFileNamesReferencing([sheetFileName]) : [] }
+      }),
+    createStyle: (payload) =>
+      tryAnswer('Failed to create style.', () => {
+        const style = createStyle(payload)
+        trackTelemetry('create', { kind: 'style' })
+        return { style }
+      }),
+    retryStyle: (sent) =>
+      tryAnswer('Failed to retry style.', () => {
+        const { id, locale } = isRecord(sent) ? sent : {}
+        return { style: retryStyle(readStyleId(id), textOrEmpty(locale)) }
+      }),
+    regenerateStyle: (payload) =>
+      tryAnswer('Failed to regenerate style.', () => {
+        const style = regenerateStyle(payload)
+        const asNew = isRecord(payload) && payload['asNew'] === true
+        trackTelemetry(asNew ? 'create' : 'regen', { kind: 'style' })
+        return { style }
+      }),
+    deleteStyle: (id) =>
+      tryAnswer('Failed to delete style.', () => {
+        if (!deleteStyle(readStyleId(id))) throw new Error(STYLE_NOT_FOUND)
+      }),
+  })
+}
+
+export function readStyleId(id: unknown): string {
+  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
+  return id
+}

@@ -1,0 +1,183 @@
+import assert from 'node:assert/strict'
+import { before, beforeEach, mock, test } from 'node:test'
+import sharp from 'sharp'
+import { resolveGenerationCharacter } from '#main/characters/generation-character.ts'
+import {
+  characterCostCents,
+  createCharacter,
+  deleteCharacter,
+  refineCharacter,
+  restoreCharacter,
+  retryCharacter,
+} from '#main/characters/character-runs.ts'
+import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
+import { getDatabase } from '#main/core/database/database.ts'
+import { listGeneratedImages } from '#main/generation/generation-board.ts'
+import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import type { Character } from '#shared/characters/characters.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../support/brand-studio.ts'
+import { until } from '../../support/until.ts'
+
+const IMAGES = 'POST /api/v1/images'
+const { openRouter, chats, events } = await openBrandStudio()
+const PHOTOS = ['front.png', 'side.png', 'coat.png', 'boots.png']
+migrateCharacters()
+
+before(async () => {
+  const image = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#b98562' } })
+    .png()
+    .toBuffer()
+  for (const name of PHOTOS) await writeGeneratedMediaFile(name, image)
+})
+beforeEach(() => {
+  mock.method(console, 'error', () => {})
+})
+
+const store = characterStore()
+const find = (id: string) => store.get(id) as Character
+const settled = (id: string) =>
+  until(() => ['done', 'error'].includes(find(id).status)).then(() => new Promise(setImmediate))
+
+interface ImageRequest {
+  prompt: string
+  input_references?: unknown[]
+}
+const sheetsAsked = () => openRouter.requestsTo(IMAGES).map(({ json }) => json as ImageRequest)
+
+async function makeCharacter(name: string, draft: object = {}): Promise<Character> {
+  const { id } = await createCharacter({ name, ...draft })
+  await settled(id)
+  assert.equal(find(id).error, null)
+  return find(id)
+}
+
+test('a person is read from form and photos once, then drawn as two sheets that nobody sees in the library', async () => {
+  const { id, current, versions, input } = await makeCharacter('Anna', {
+    fields: { hair: 'short and blond' },
+    faceReferences: ['front.png', 'side.png'],
+    itemReferences: [{ fileName: 'coat.png', role: 'top' }],
+  })
+  assert.ok(current)
+  assert.match(`${current.faceFileName} ${current.bodyFileName}`, /^character-face-\S+ character-body-\S+$/)
+  assert.deepEqual(
+    [versions.length, current.fields.hair, input.fields.accessories],
+    [1, 'short and blond', 'none'],
+  )
+
+  const [question] = chats()
+  assert.deepEqual(JSON.parse(question?.user ?? '').itemImages, [{ image: 3, role: 'top' }])
+  assert.equal(question?.images.length, 3)
+  const [face, body] = sheetsAsked()
+  assert.deepEqual([face?.input_references?.length, body?.input_references?.length], [2, 2])
+  assert.match(body?.prompt ?? '', /Image 2: top reference ONLY; ignore its wearer\./)
+  assert.equal(listGeneratedImages().images.length, 0)
+  const told = events.filter(({ channel }) => channel === 'character:updated')
+  assert.ok(told.length >= 5)
+  assert.equal(find(id).preview, null)
+})
+
+test('a refinement draws only what has changed, and an earlier version can come back', async () => {
+  const { id, current: first } = await makeCharacter('Bea')
+  openRouter.requests.length = 0
+  refineCharacter(id, '  red shoes ')
+  assert.throws(() => refineCharacter(id, 'more'), { message: 'This character is still being generated.' })
+  await assert.rejects(deleteCharacter(id), { message: 'This character is still being generated.' })
+  await settled(id)
+
+  const { current, versions } = find(id)
+  assert.equal(sheetsAsked().length, 1)
+  assert.equal(current?.faceFileName, first?.faceFileName)
+  assert.notEqual(current?.bodyFileName, first?.bodyFileName)
+  assert.deepEqual([current?.fields.shoes, current?.fields.hair], ['red shoes', first?.fields.hair])
+  assert.deepEqual([current?.instruction, versions.length], ['red shoes', 2])
+
+  const restored = restoreCharacter(id, String(first?.id))
+  assert.deepEqual([restored.current?.id, restored.versions.length], [first?.id, 2])
+
+  const sheets = versions.flatMap(({ faceFileName, bodyFileName }) => [faceFileName, bodyFileName])
+  await deleteCharacter(id)
+  const left = await Promise.all([...sheets, 'front.png'].map(mediaFileExists))
+  assert.deepEqual(left, [false, false, false, false, true])
+})
+
+test('a retry goes on where the run failed, without buying anything twice', async () => {
+  openRouter.answerOnce(CHAT_ROUTE, { status: 400, body: { error: { message: 'No' } } })
+  openRouter.answerOnce(IMAGES, { body: { data: [] } })
+  const { id } = await createCharacter({ name: 'Cleo' })
+  await settled(id)
+  assert.equal(find(id).error, 'No character image returned.')
+  const reading = chats().length
+  retryCharacter(id)
+  await settled(id)
+  assert.equal(find(id).status, 'done')
+  assert.deepEqual([chats().length, sheetsAsked().length], [reading, 3])
+  assert.throws(() => retryCharacter(id), { message: 'No failed generation to retry.' })
+})
+
+test('what an exit interrupts can be taken up, with everything there was', () => {
+  const { id } = store.create({ name: 'Dora' })
+  const { input } = store.pending(id) ?? {}
+  assert.ok(input)
+  store.updatePending(id, { fields: { ...input.fields, hair: 'grey' }, summary: 'grey' }, 'face')
+  migrateCharacters()
+  assert.deepEqual(
+    [find(id).error, store.pending(id)?.fields?.hair],
+    ['Generation interrupted. Retry to continue.', 'grey'],
+  )
+  getDatabase().prepare("UPDATE characters SET input = '{', versions = '[{}]' WHERE id = ?").run(id)
+  assert.deepEqual([find(id).input.name, find(id).versions], ['Dora', []])
+})
+
+test('names are unique, whatever their case, also for characters from elsewhere', async () => {
+  const long = 'M'.repeat(50)
+  const { input, current } = await makeCharacter(long)
+  assert.ok(current)
+  await assert.rejects(createCharacter({ name: long.toLowerCase() }), {
+    message: 'A character with this name already exists.',
+  })
+  assert.equal(store.insertImported(input, current).name, `${'M'.repeat(48)} 2`)
+  assert.equal(store.insertImported(input, current).name, `${'M'.repeat(48)} 3`)
+})
+
+test('a generation gets the character that is chosen or mentioned', async () => {
+  const { id, current } = await makeCharacter('Edith')
+  const sheets = [current?.faceFileName, current?.bodyFileName]
+  const [byName, byId] = [
+    { prompt: '@edith at the beach', referenceFileNames: ['front.png'] },
+    { prompt: 'At the beach', characterId: id, referenceFileNames: ['front.png'] },
+  ].map(resolveGenerationCharacter)
+  assert.deepEqual(byName?.referenceFileNames, [...sheets, 'front.png'])
+  assert.deepEqual(byId?.referenceFileNames, byName?.referenceFileNames)
+  const untouched = { prompt: 'A beach' }
+  assert.equal(resolveGenerationCharacter(untouched), untouched)
+
+  store.create({ name: 'Finn' })
+  const refusals: [request: { prompt: string; characterId?: string }, message: string][] = [
+    [{ prompt: '@Edith and @Finn' }, 'Use one character per scene for now.'],
+    [
+      { prompt: '@Finn', characterId: id },
+      'The selected character conflicts with the mention in the prompt.',
+    ],
+    [{ prompt: '', characterId: 'gone' }, 'Character not found.'],
+    [{ prompt: '@Finn' }, 'This character does not have a completed reference pair yet.'],
+  ]
+  for (const [request, message] of refusals) {
+    assert.throws(() => resolveGenerationCharacter(request), { message })
+  }
+})
+
+test('nothing is begun without a model that takes the references', async () => {
+  assert.ok(Number(characterCostCents()) > 8)
+  await assert.rejects(createCharacter({ name: 'Gil', faceReferences: ['photo.avif'] }), {
+    message: 'Reference image unavailable: photo.avif',
+  })
+  getDatabase().exec("UPDATE admin_models SET supported_parameters = '{}'")
+  await assert.rejects(createCharacter({ name: 'Gil' }), {
+    message: 'Enable a top graphics model supporting JPEG and at least 1 reference images.',
+  })
+  assert.equal(
+    store.list().some(({ name }) => name === 'Gil'),
+    false,
+  )
+})
