@@ -1,4 +1,5 @@
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { type BoughtImage, buyImage } from '#main/core/models/paid-image.ts'
@@ -71,7 +72,7 @@ export async function generatePhotoEditVersion(
     await saveResponse(call, version, shown)
   } catch (error) {
     if (!(error instanceof RefusedCall)) captureHandled(error, 'photo-edit')
-    finishPhotoEditVersion(id, failureOf(error))
+    await patientTransaction(() => finishPhotoEditVersion(id, failureOf(error)))
   } finally {
     bases.delete(id)
     // The record of the call names the map: it stays until the history goes.

@@ -1,5 +1,6 @@
 import type { PhotoEditShaderRequest, PhotoEditToolRequest } from '#bridge/photo-edit.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { launchCutoutJob, type LocalJob, runUpscaleJob } from '#main/media/local-jobs.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
@@ -47,10 +48,11 @@ export async function runPhotoEditTool(
   try {
     const { jobId, done } = await LOCAL_JOBS[tool](parentFileName)
     const { fileName } = await done
-    finishPhotoEditVersion(id, { fileName, rawFileName: null, drift: false, generatedImageId: jobId })
+    const result = { fileName, rawFileName: null, drift: false, generatedImageId: jobId }
+    await patientTransaction(() => finishPhotoEditVersion(id, result))
   } catch (error) {
     captureHandled(error, `photo-edit-${tool}`)
-    finishPhotoEditVersion(id, failureOf(error))
+    await patientTransaction(() => finishPhotoEditVersion(id, failureOf(error)))
   }
 }
 

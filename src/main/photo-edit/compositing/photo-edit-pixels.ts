@@ -61,6 +61,7 @@ export async function compositePhotoEdit(
   ])
   const photo = frame && photoEditFramePixels(frame, width, height)
   const mask = createRegionMask(width, height, regions)
+  if (photo && frame.fill) addFillMask(mask, width, height, photo)
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
   if (shown.ground !== null)
@@ -70,10 +71,7 @@ export async function compositePhotoEdit(
     shown.ground === null ? generated : sharp(picture, { raw: { width, height, channels: 4 } }),
     frame ? [...regions, protectedPhoto(frame)] : regions,
   )
-  if (photo) {
-    await matchExpansionTone(decoded(), picture, width, height, photo, mask)
-    if (frame.fill) addFillMask(mask, width, height, photo)
-  }
+  if (photo) await matchExpansionTone(decoded(), picture, width, height, photo, { regions, mask })
   // It still looks at the photo that is about to change.
   const drift = await watching
   const staysEmpty = blendInto(pixels, picture, mask, width, photo)

@@ -1,7 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { coverSeam, measureEdge, openEdges } from './photo-edges.ts'
 import { openPicture, type Picture } from './photo-edit-drift.ts'
-import type { Mask, PixelBox } from './photo-edit-masks.ts'
+import { createRegionMask, type MarkedArea, type Mask, type PixelBox } from './photo-edit-masks.ts'
 import { bendTones, type GridSize, toneField } from './tone-bending.ts'
 import { chainTones, fitEdges, hasWeight, isSeam, SEAM_FIT, touchesWhite } from './tone-fitting.ts'
 
@@ -11,7 +11,8 @@ export const GRID = 384
 /**
  * New surroundings come back brighter, darker or of another tint than the photo. This measures by how much along
  * the open edges of the photo, and bends the tones of the model's picture until both sides meet. Away from the edge
- * the correction follows an ever longer part of it. `marked` are the places where the picture is meant to differ.
+ * the correction follows an ever longer part of it. In the regions the picture is meant to differ; what the mask
+ * keeps closed isn't needed.
  */
 export async function matchExpansionTone(
   base: Picture,
@@ -19,7 +20,7 @@ export async function matchExpansionTone(
   width: number,
   height: number,
   photo: PixelBox,
-  marked?: Mask,
+  { regions = [], mask }: { regions?: readonly MarkedArea[]; mask?: Mask } = {},
 ): Promise<void> {
   const scale = Math.min(1, GRID / Math.max(width, height))
   const grid = {
@@ -30,10 +31,8 @@ export async function matchExpansionTone(
     readCells(openPicture(base).autoOrient(), grid),
     readCells(sharp(generated, { raw: { width, height, channels: 4 } }), grid),
   ])
-  const isMarked = (x: number, y: number) => {
-    const [column, row] = [Math.floor((x + 0.5) / scale), Math.floor((y + 0.5) / scale)]
-    return (marked?.[Math.min(height - 1, row) * width + Math.min(width - 1, column)] ?? 0) > 0.5
-  }
+  const marked = createRegionMask(grid.width, grid.height, regions)
+  const isMarked = (x: number, y: number) => (marked[y * grid.width + x] ?? 0) > 0.5
   const box = gridRect(photo, scale, grid.width, grid.height)
   const edges = openEdges(photo, width, height, box, grid).map((edge) => ({
     edge,
@@ -59,6 +58,7 @@ export async function matchExpansionTone(
     scale,
     photo,
     grid,
+    mask: mask ?? null,
     keepsWhite: !edges.some(({ repainted, seam }) => touchesWhite(repainted) || touchesWhite(seam)),
     inside: toneField(views, inside, box, grid),
     outside: toneField(views, outside, box, grid),

@@ -1,4 +1,4 @@
-import type { PixelBox } from './photo-edit-masks.ts'
+import type { Mask, PixelBox } from './photo-edit-masks.ts'
 import { type Edge, seenFrom } from './photo-edges.ts'
 import { BLUR_STEPS, SMOOTH_SIGMA, TONES, type Tones } from './tone-fitting.ts'
 
@@ -57,6 +57,8 @@ interface Bending extends GridSize {
   scale: number
   photo: PixelBox
   grid: GridSize
+  /** Pixels that it keeps closed are left out. */
+  mask: Mask | null
   /** Lamps, the sun and glints must not turn grey with the rest. */
   keepsWhite: boolean
   inside: Float32Array
@@ -64,12 +66,16 @@ interface Bending extends GridSize {
 }
 
 export function bendTones(pixels: Uint8Array, bending: Bending): void {
-  const { width, height, scale, photo, grid, keepsWhite } = bending
+  const { width, height, scale, photo, grid, mask, keepsWhite } = bending
   const line = new Float32Array(grid.width * TONES)
+  // The same for every row.
+  const columns = Float32Array.from({ length: width }, (_, x) => gridPlace(x, scale, grid.width))
   const bend = (field: Float32Array, y: number, from: number, to: number) => {
     if (from >= to) return
-    readLine(field, Math.min(grid.height - 1, Math.max(0, (y + 0.5) * scale - 0.5)), grid, line)
-    bendLine(pixels.subarray(y * width * 4, (y + 1) * width * 4), line, from, to, scale, keepsWhite)
+    readLine(field, gridPlace(y, scale, grid.height), grid, line)
+    const row = pixels.subarray(y * width * 4, (y + 1) * width * 4)
+    const open = mask?.subarray(y * width, (y + 1) * width) ?? null
+    bendLine(row, open, line, columns, from, to, keepsWhite)
   }
   for (let y = 0; y < height; y += 1) {
     const [left, right] = y >= photo.top && y < photo.bottom ? [photo.left, photo.right] : [width, width]
@@ -77,6 +83,11 @@ export function bendTones(pixels: Uint8Array, bending: Bending): void {
     bend(bending.inside, y, left, right)
     bend(bending.outside, y, right, width)
   }
+}
+
+/** Where the middle of a pixel lies between the cells. */
+function gridPlace(pixel: number, scale: number, cells: number): number {
+  return Math.min(cells - 1, Math.max(0, (pixel + 0.5) * scale - 0.5))
 }
 
 function readLine(field: Float32Array, row: number, grid: GridSize, line: Float32Array): void {
@@ -91,21 +102,23 @@ function readLine(field: Float32Array, row: number, grid: GridSize, line: Float3
 
 function bendLine(
   pixels: Uint8Array,
+  open: Mask | null,
   line: Float32Array,
+  columns: Float32Array,
   from: number,
   to: number,
-  scale: number,
   keepsWhite: boolean,
 ): void {
-  const last = line.length / TONES - 1
+  const last = line.length - TONES
   for (let x = from; x < to; x += 1) {
-    const column = Math.min(last, Math.max(0, (x + 0.5) * scale - 0.5))
-    const before = Math.floor(column)
+    if (open !== null && open[x] === 0) continue
+    const column = columns[x] ?? 0
+    const before = Math.trunc(column)
     const between = column - before
-    const [left, right] = [before * TONES, Math.min(last, before + 1) * TONES]
+    const left = before * TONES
+    const right = Math.min(last, left + TONES)
     const at = x * 4
-    const darkest = Math.min(pixels[at] ?? 0, pixels[at + 1] ?? 0, pixels[at + 2] ?? 0)
-    const white = keepsWhite && darkest > NEARLY_WHITE ? (darkest - NEARLY_WHITE) / (255 - NEARLY_WHITE) : 0
+    const white = keepsWhite ? whiteness(pixels, at) : 0
     for (let channel = 0; channel < 3; channel += 1) {
       const value = pixels[at + channel] ?? 0
       const gain = line[left + channel] ?? 0
@@ -118,6 +131,11 @@ function bendLine(
       pixels[at + channel] = Math.min(255, Math.max(0, bent)) + 0.5
     }
   }
+}
+
+function whiteness(pixels: Uint8Array, at: number): number {
+  const darkest = Math.min(pixels[at] ?? 0, pixels[at + 1] ?? 0, pixels[at + 2] ?? 0)
+  return Math.max(0, darkest - NEARLY_WHITE) / (255 - NEARLY_WHITE)
 }
 
 const NEARLY_WHITE = 225
