@@ -51,7 +51,7 @@ function strip(design: Design, ground: string): SocialLayer[] {
   const width = mark ? Math.min(4, Math.max(1, Math.floor(middle.h * 0.8 * mark))) : 0
   const height = mark ? width / mark : 0
   const start = width ? width + 2 : 1
-  const block = { ...stage, x: 15, w: 5 }
+  const block = { ...stage, x: 14, w: 6 }
   const words = { ...middle, x: start, w: block.x - start - 1 }
   const fill = badgeOn(tokens, ground)
   const invitation = button(design, ground, cells(design, 15))
@@ -77,7 +77,9 @@ function column(design: Design, ground: string): SocialLayer[] {
   return [
     layer,
     ...logo(design, ground, { x: 1, y: 2, w: width, h: height }),
-    ...setRuns(stage, words, [headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })]),
+    ...setRuns(stage, words, [headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })], {
+      at: 'middle',
+    }),
     ...setRuns(stage, foot, [button(design, floor, cells(design, 15))], { at: 'middle', align: 'center' }),
   ]
 }
@@ -92,11 +94,10 @@ function poster(design: Design, ground: string): SocialLayer[] {
   const size = cells(design, Math.max(13, stage.px / 22))
   const foot = { ...safe, y: top + 1, h: 3, w: safe.w - width - 1 }
   const { layer, floor } = plane(design, ground, { ...stage, y: top, h: stage.h - top })
+  const message = headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })
   return [
     layer,
-    ...setRuns(stage, { ...safe, h: top - safe.y - 1 }, [
-      headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 }),
-    ]),
+    ...setRuns(stage, { ...safe, h: top - safe.y - 1 }, [message], { at: 'middle' }),
     ...setRuns(stage, foot, [button(design, floor, size)], { at: 'middle' }),
     ...logo(design, ground, { x: safe.x + safe.w - width, y: top + 1, w: width, h: mark ? width / mark : 0 }),
   ]

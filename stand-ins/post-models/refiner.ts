@@ -1,4 +1,11 @@
 import { nearestHex } from '#shared/colors.ts'
+import {
+  estimateSocialTextBox,
+  socialBoxArea,
+  socialBoxOverlap,
+  socialPaintedBox,
+} from '#shared/social/social-boxes.ts'
+import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { lintSocialTemplate } from '#shared/social/social-lint.ts'
 import type { SocialLayer, SocialTemplate, SocialTextLayer } from '#shared/social/social-template.ts'
 import { COLOR_WORDS } from '../brand-models/color-names.ts'
@@ -7,7 +14,7 @@ import type { Bilingual } from '../brand-models/strategist.ts'
 import { readCopy, readPost, readPresentLayout } from './known-post.ts'
 import { quotationsIn } from './post-copy.ts'
 import { currentStructure, layOutAnew, readable } from './relaying.ts'
-import { readTokens, type Tokens } from './tokens.ts'
+import { popOn, readTokens, type Tokens } from './tokens.ts'
 import { VIBES } from './vibes.ts'
 
 /** What an instruction is about, and what the refiner makes of it. */
@@ -223,22 +230,49 @@ function rearrange({ user, layout }: Refined): Partial<Answer> {
   return { background, layers, vibe: VIBES[structure] ?? '' }
 }
 
-/** As far as nothing gets in the way of anything. */
-function scale({ instruction, layout, tokens }: Refined, factors: readonly number[]): Partial<Answer> | null {
+/** As far as nothing gets in the way of anything. Type that can't grow speaks up in another colour. */
+function scale(post: Refined, factors: readonly number[]): Partial<Answer> | null {
+  const { instruction, layout, tokens } = post
   const isMeant = (THINGS.find(([words]) => words.test(instruction)) ?? THINGS[0])?.[1]
+  const meant = layout.layers.filter((layer) => isMeant?.(layer))
+  if (meant.length === 0) return null
   const colors = [...tokens].map(([role, hex]) => ({ role, hex }))
   const faults = (layers: SocialLayer[]) =>
     lintSocialTemplate({ ...layout, layers }, colors).filter(({ level }) => level !== 'note').length
-  const others = layout.layers.filter((layer) => !isMeant?.(layer))
-  const meant = layout.layers.filter((layer) => isMeant?.(layer))
-  // What grows comes to the front, or it would disappear behind its neighbours.
   const tries = factors.map((factor) =>
-    factor > 1
-      ? [...others, ...meant.map((layer) => scaled(layer, factor))]
-      : layout.layers.map((layer) => (meant.includes(layer) ? scaled(layer, factor) : layer)),
+    layout.layers.map((layer) => (meant.includes(layer) ? scaled(layer, factor) : layer)),
   )
-  const layers = tries.find((changed) => faults(changed) <= faults(layout.layers))
-  return layers && meant.length > 0 ? { layers } : null
+  const layers = tries.find(
+    (changed) =>
+      faults(changed) <= faults(layout.layers) &&
+      onPictures({ ...layout, layers: changed }) <= onPictures(layout) + 0.03,
+  )
+  return layers ? { layers } : speakUp(post, meant)
+}
+
+/** How much of the texts lies on pictures, behind or before them. */
+function onPictures(layout: SocialTemplate): number {
+  const { ratio } = socialCanvasOf(layout)
+  const pictures = layout.layers.flatMap((layer) =>
+    layer.type === 'image' ? (socialPaintedBox(layer, ratio) ?? []) : [],
+  )
+  const shares = layout.layers.flatMap((layer) => {
+    if (layer.type !== 'text') return []
+    const box = estimateSocialTextBox(layer, ratio)
+    return pictures.map((picture) => socialBoxOverlap(box, picture) / Math.max(1e-6, socialBoxArea(box)))
+  })
+  return Math.max(0, ...shares)
+}
+
+function speakUp({ instruction, layout, tokens }: Refined, meant: readonly SocialLayer[]): Partial<Answer> {
+  const color = popOn(tokens, layout.background, 3)
+  const layers = layout.layers.map((layer) =>
+    meant.includes(layer) && layer.type === 'text' ? { ...layer, color, weight: 900 } : layer,
+  )
+  const reply = speaksPolish(instruction)
+    ? 'Większe zasłoniłoby obraz, więc mówi teraz głośniej kolorem i grubością.'
+    : 'Any larger it would run into the picture, so it now speaks up in colour and weight.'
+  return { layers, reply }
 }
 
 function scaled(layer: SocialLayer, factor: number): SocialLayer {
@@ -264,8 +298,9 @@ function recolor({ instruction, layout, tokens }: Refined): Partial<Answer> {
   const nearest = named && nearestHex(named, [...tokens.values()])
   const wanted =
     [...tokens].find(([, hex]) => hex === nearest)?.[0] ??
-    MOODS.find(([words]) => words.test(instruction))?.[1]
-  const roles = ['dominant', 'secondary', 'accent', 'supporting']
-  const next = roles.find((role) => tokens.get(role) !== tokens.get(layout.background)) ?? 'ink'
-  return { background: wanted ?? next }
+    MOODS.find(([words]) => words.test(instruction))?.[1] ??
+    layout.background
+  const isNew = (token: string) => tokens.get(token) !== tokens.get(layout.background)
+  const next = ['dominant', 'secondary', 'accent', 'supporting'].find(isNew) ?? 'ink'
+  return { background: isNew(wanted) ? wanted : next }
 }

@@ -95,6 +95,8 @@ function fit(run: Run, width: number, height: number): Setting {
     if (largest && size < largest.size * 0.8) break
     const setting = setAt(run, size, width - (run.fill ? PILL_WIDTH * size : 0))
     if (!setting || heightOf(run, setting) > height) continue
+    // Nobody clicks on two lines.
+    if (run.role === 'cta' && setting.lines > 1) continue
     if (!setting.isOrphaned || run.role !== 'headline') return setting
     largest ??= setting
   }

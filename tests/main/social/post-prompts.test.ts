@@ -25,7 +25,7 @@ test('the numbers that a designer is told are those of the canvas', () => {
     socialTemplateContract('ad-728x90', { columns: 4, margin: 1 }),
     '{"columns":8.0888888889,"margin":1}',
     'x = column / 8.0888888889 and y = row / 1.',
-    'one 10th of a row counts as a step: 0.1 of the canvas height',
+    'a step is 1/10 of a row: 0.1 of the canvas height',
   )
   says(socialArtDirection('vertical'), 'The canvas is 9:16.', 'w = 1.778 × h', 'size × leading × 0.563')
   says(socialMediumLines().join('\n'), '4:5, 1080×1350 px', '0.01 of the width is 11 px')

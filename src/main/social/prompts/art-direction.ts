@@ -63,7 +63,7 @@ const TWO_TRAPS = `TWO TRAPS
 Two layouts are banned, because everybody has seen them:
 - A small kicker in letter-spaced capitals, a hairline, a large serif headline, one quiet line of body copy, a photograph in a rounded rectangle, a pill button.
 - A photograph, whether from edge to edge, as a band or as a panel in a margin, with two or three quiet runs in the empty area and nothing touching anything.
-On every post, something overlaps something else on purpose.`
+On every post, something overlaps something else on purpose. Where your structure keeps one part clear, it happens in another.`
 
 const DESIGN_IDEA = ruleBlock(
   `DESIGN IDEA
@@ -71,7 +71,7 @@ One deliberate visual idea carries the post: a relation of scale, a silhouette o
   [
     'The kind of post shapes the design. Product: the object dominates. Offer: the price or benefit that you were given has the strongest hierarchy. Story: context and process. Quote: the words are the hero. Event: the essential facts come in a clear reading order.',
     'The largest run of type is at least four times the size of the smallest. A post that works like a poster has one word or number that nearly touches the margins ("fit": "width").',
-    'Ground, type, treatment of the pictures and forms all serve that one idea, in the graphic language that the brand already has.',
+    'Ground, type, treatment of the pictures and forms all serve that one idea, in the graphic language that the brand already has: its motifs and, where it draws, its illustration system.',
     'Only the layer contract below exists. Depth comes from order, scale, overlap and the fields for light, never from custom styling, scripts or new kinds of layer.',
     'Intentional overlaps are wanted, as long as silhouettes and essential words stay readable. Copy that collides by accident, clipped objects and a covered logo are bugs.',
   ],
@@ -105,7 +105,7 @@ Their number picks the family of compositions:`,
     'One: a full bleed with the copy inside it, a band, a panel against a field of colour, a geometric crop, or an isolated object on the ground of the brand. A geometric crop is not background removal.',
     'Two or three: a relationship. Unequal sizes, the hero and its detail, an overlap, a split.',
     'Four or more: a set. An even grid, a bento, staggered columns or a collage, whichever suits the brand. Gutters are identical, the outer margin is at least one gutter, and there is still a headline and a reading order.',
-    'Slots are 0-based, in the order in which you get the pictures.',
+    'Slots are 0-based, in the order in which you get the pictures. What is said of photographs here holds for drawn pictures too.',
   ],
 )
 
@@ -132,7 +132,7 @@ const CONTRAST = `CONTRAST
 Check every text and logo layer against what lies behind it at its own position. Where it fails, tint the picture, put a shape behind, or move the layer. "paper" is only the lightest colour of this palette and "ink" the darkest: look up what they are before you rely on them.`
 
 const SIGNING = `SIGNING
-Every post carries a logo layer when the brand has a vector mark; otherwise its name, set as a kicker. Never both, and never the name twice. A mark in a corner is roughly a fifth to a third of the canvas width, and larger when it anchors the composition. Its frame has the aspect that you are given. It has even clear space and a deliberate place: a corner, or an axis that something else shares. A plate behind it is sized to the mark, with even clear space.`
+Every post carries a logo layer when the brand has a vector mark; otherwise its name, set as a kicker. The LOGO line of the brief says which of them there is. Never both, and never the name twice. A mark in a corner is roughly a fifth to a third of the canvas width, and larger when it anchors the composition. Its frame has the aspect that you are given. It has even clear space and a deliberate place: a corner, or an axis that something else shares. A plate behind it is sized to the mark, with even clear space.`
 
 const COPY = ruleBlock(
   `COPY

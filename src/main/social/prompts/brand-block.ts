@@ -20,13 +20,7 @@ export function buildSocialBrandBlock(
     buildBrandFacts(brand),
     ...(language ? [`Language for every word of copy: ${language}.`] : []),
     ...paletteLines(colors ?? []),
-    ...(fonts
-      ? [
-          '',
-          `TYPEFACES — "display" is ${describeFace(setHeading(fonts))}; "body" is ${describeFace(setBody(fonts))}.`,
-          "A display face with a single weight can't be made bolder, and a high-contrast serif breaks at small sizes.",
-        ]
-      : []),
+    ...(fonts ? typefaceLines(setHeading(fonts), setBody(fonts)) : []),
     '',
     logoLine(Boolean(logoSvgFileName), logoAspect, format),
     ...(logoSvgFileName ? uploadedLogoLines(brand) : []),
@@ -57,6 +51,15 @@ function paletteLines(colors: readonly BrandColor[]): string[] {
     ...colors.map(({ role, hex, name }) => `  ${role}: ${hex}${name ? ` — "${name}"` : ''}`),
     `  paper (lightest usable): ${brandPaper(colors)}`,
     `  ink (darkest usable): ${brandInk('dark', colors)}`,
+  ]
+}
+
+function typefaceLines(display: FontFace, body: FontFace): string[] {
+  const isOne = display.family === body.family
+  return [
+    '',
+    `TYPEFACES — "display" is ${describeFace(display)}; "body" is ${describeFace(body)}.${isOne ? ' They are one face: size, weight and case have to make the contrast.' : ''}`,
+    "A display face with a single weight can't be made bolder, and a high-contrast serif breaks at small sizes.",
   ]
 }
 

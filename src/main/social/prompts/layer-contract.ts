@@ -73,7 +73,7 @@ function gridRules({ columns, rows, x, y, rowParts }: Grid): string {
     'When you edit a format, use the "layoutGrid" that it has; otherwise the grid above. Change a grid only when the user asks for it. When you adapt a post to another canvas, keep the column count and the margin, and work out the vertical step for the new ratio.',
     `On this grid x = column / ${columns} and y = row / ${rows}. One square is ${x} of the canvas width and ${y} of the canvas height. With another column count N, the step of x and w is 1/N, that of y and h is 1/(N × canvas height/width).`,
     rowParts > 1 &&
-      `This canvas is a strip of hardly more than ${Math.floor(rows)} rows. Here, and only vertically, one ${rowParts}th of a row counts as a step: ${rounded(y / rowParts)} of the canvas height. Use it to centre things on the strip.`,
+      `This canvas is a strip of hardly more than ${Math.floor(rows)} rows. Here, and only vertically, a step is 1/${rowParts} of a row: ${rounded(y / rowParts)} of the canvas height. Use it to centre things on the strip.`,
     'Positions and text widths are whole cells. Leave out the "h" of a text, or make it a whole number of cells that is tall enough for all of its lines. Snap the frame, never the letters or the font size. A descender may hang a little below the last baseline; a word or a line may never be clipped.',
     "A logo's x, y and width snap; its height follows the artwork: h = w / (artwork aspect × canvas height/width). Never distort a mark to reach a grid line.",
     'Text and logos stay inside "layoutGrid.margin" cells. The margin protects copy, buttons and marks only: shapes and patterns may run to the edge of the canvas. Images may bleed past it, and so may forms that are no rectangle: a circle that hangs over the edge stays round.',
@@ -115,7 +115,7 @@ const IMAGE_LAYER = `"image"
 const TEXT_LAYER = `"text"
   "role": "headline" | "kicker" | "body" | "cta"   tells the app what the copy is; it is no checklist to fill: a post whose design is one line of type has exactly one text layer
   "text": string   line breaks as \\n; the user's own breaks and blank lines are kept
-  "font": "display" (the brand's face) | "body" (a neutral sans)
+  "font": "display" (the face of the brand) | "body" (the face for everything else, a neutral sans unless the brief names another)
   "size": fraction of the canvas width   there is no default and no usual range: the scale is one of your seven decisions, and the only fixed number is the floor of legibility
   "weight"?: number, "tracking"?: em, "leading"?: line height as a multiple of the size
   "align": "left" | "center" | "right", "italic"?: boolean, "color": Color
