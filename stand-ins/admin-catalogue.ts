@@ -119,7 +119,7 @@ export const ADMIN_TIERS = [
     name: 'Concept',
     modelIds: ['anthropic/claude-sonnet-4.6', 'google/gemini-3-flash'],
   },
-  { key: 'tier_html', name: 'HTML', modelIds: ['anthropic/claude-sonnet-4.6'] },
+  { key: 'tier_html', name: 'HTML', modelIds: ['anthropic/claude-sonnet-4.6', 'google/gemini-3-flash'] },
   { key: 'tier_vectors', name: 'Vectors', modelIds: ['recraft/recraft-v4.1-vector'] },
   {
     key: 'tier_top_graphics',

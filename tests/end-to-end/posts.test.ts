@@ -73,6 +73,14 @@ async function postWhen(id: string, isSo: (post: SocialCreation) => boolean): Pr
 const atRest = (id: string) => postWhen(id, ({ run }) => run === null || run.error !== null)
 const questions = () => openRouter.requestsTo(CHAT_ROUTE).map(readChatRequest)
 
+/** The model that was first asked for it. */
+function modelOf(writer: string): unknown {
+  const request = openRouter
+    .requestsTo(CHAT_ROUTE)
+    .find((asked) => writerAsked(readChatRequest(asked).user) === writer)
+  return (request?.json as { model: unknown } | undefined)?.model
+}
+
 test('a sentence becomes a reviewed post with pictures, in every format it is needed in', async () => {
   const design = writtenLayout('Baked before noon', {
     layers: [
@@ -87,7 +95,10 @@ test('a sentence becomes a reviewed post with pictures, in every format it is ne
     design,
     adapt: design,
     refine: { ...design, background: 'accent', reply: 'It is warmer now.' },
-    review: { verdict: 'ok', reply: 'It reads at a glance.' },
+    review: (user: string) =>
+      /FEED SQUARE/.test(user)
+        ? { ...design, background: 'supporting', verdict: 'fixed', reply: 'The square got more room.' }
+        : { verdict: 'ok', reply: 'It reads at a glance.' },
   })
   const finish = openRouter.hold(IMAGES_ROUTE)
   const wish = { brandId, formats: FORMATS, brief: 'Our sourdough', generateImage: true, imageCount: 2 }
@@ -114,6 +125,9 @@ test('a sentence becomes a reviewed post with pictures, in every format it is ne
   const [render = ''] = review?.images ?? []
   const { width, height } = await sharp(Buffer.from(render.split(',')[1] ?? '', 'base64')).metadata()
   assert.deepEqual([width, height, review?.images.length], [1024, 1280, 3])
+  const [writer, reviewer] = ['design', 'review'].map(modelOf)
+  assert.equal(reviewed.layouts['portrait']?.modelId, writer)
+  assert.notEqual(reviewer, writer, 'a second pair of eyes')
 
   await ask('socialApprove', id)
   const approved = await atRest(id)
@@ -121,7 +135,7 @@ test('a sentence becomes a reviewed post with pictures, in every format it is ne
   await ask('socialRefine', { id, format: 'vertical', instruction: 'Warmer' })
   const one = await atRest(id)
   const grounds = (post: SocialCreation) => FORMATS.map((format) => post.layouts[format]?.background)
-  assert.deepEqual([one.reply, grounds(one)], ['It is warmer now.', ['ink', 'accent', 'paper', 'paper']])
+  assert.deepEqual([one.reply, grounds(one)], ['It is warmer now.', ['ink', 'accent', 'supporting', 'paper']])
   await ask('socialRefine', { id, format: 'portrait', instruction: 'Warmer', allFormats: true })
   assert.deepEqual(
     grounds(await atRest(id)),

@@ -18,6 +18,7 @@ import {
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
+import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { INSUFFICIENT_CREDITS, refusal } from '#stand-ins/openrouter-answers.ts'
@@ -210,6 +211,23 @@ test('a refinement keeps the post, adds to its history and takes no disliked pic
   assert.deepEqual([post.reply, post.name, brief], ['Done.', refined.name, 'Our loaf → Warmer'])
   assert.deepEqual(pool, ['own-0.png', 'own-2.png'], 'borrowed pictures that nobody used stay with the board')
   assert.equal(chats()[0]?.images.length, 3, 'its own, the new one, and one of the board')
+})
+
+test('a picture that never came holds up only the posts that would show it', async () => {
+  const [headline] = writtenLayout().layers.slice(1)
+  for (const [slot, error] of [
+    [1, undefined],
+    [0, 'A post image could not be read. Replace the missing image before refining the post.'],
+  ] as const) {
+    const layers = [{ type: 'image', slot, frame: { x: 0, y: 0, w: 1, h: 0.5 } }, headline]
+    const pending = { pendingSlots: [0], pendingError: 'No picture.' }
+    const written = sanitizeSocialTemplate({ layers }, '', false)
+    const { id } = finishedPost(['portrait'], { ...written, pool: ['', 'own-1.png'], ...pending })
+    scriptWriters(openRouter, { refine: writtenLayout('Still warm', { layers }) })
+    await bridge.socialRefine({ id, format: 'portrait', instruction: 'Warmer' })
+    const { run, layouts } = await atRest({ id })
+    assert.deepEqual([run?.error, layouts['portrait']?.pendingError], [error, error && 'No picture.'])
+  }
 })
 
 test('a refinement that can not be made is refused before it is paid', async () => {

@@ -16,8 +16,18 @@ type BoardOwner = Pick<Brand, 'moodImages'> | null
 export function settledLayout(layout: SocialTemplate, brand: BoardOwner): SocialTemplate {
   const { pendingSlots: _slots, pendingError: _error, pool: _pool, ...design } = layout
   const pool = readyPool(layout)
-  const settled = { ...design, ...(pool.length > 0 && { pool }) }
-  return materializeSocialTemplatePins(settled, socialBrandImagePool(brand).slice(0, SOCIAL_POOL_MAX))
+  const settled = materializeSocialTemplatePins(
+    { ...design, ...(pool.length > 0 && { pool }) },
+    socialBrandImagePool(brand).slice(0, SOCIAL_POOL_MAX),
+  )
+  return settled.pool ? { ...settled, pool: withoutUnseenHoles(settled.pool, settled) } : settled
+}
+
+/** A picture that never came is no reason to stop when nobody would see it: the slots behind it keep their numbers. */
+function withoutUnseenHoles(pool: readonly string[], { layers }: Pick<SocialTemplate, 'layers'>): string[] {
+  const seen = new Set(socialImageLayers({ layers }).flatMap(({ slot, hidden }) => (hidden ? [] : slot)))
+  const spare = pool.find(Boolean) ?? ''
+  return pool.map((fileName, slot) => fileName || (seen.has(slot) ? '' : spare))
 }
 
 function readyPool({ pool = [] }: Pick<SocialTemplate, 'pool'>): string[] {
