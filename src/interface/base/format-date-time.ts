@@ -1,6 +1,14 @@
+import { currentLanguage } from '../messages.ts'
+
 const DATE_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 /** As the user's system writes it, whatever language the studio speaks: "Mar 4, 2026, 9:30 AM". */
 export function formatDateTime(time: number | null | undefined): string {
   return time ? DATE_TIME.format(time) : '—'
+}
+
+/** The day in the language of the studio: "Mar 4, 2026", "4 mar 2026". */
+export function formatDay(time: number): string {
+  const parts = { day: 'numeric', month: 'short', year: 'numeric' } as const
+  return new Intl.DateTimeFormat(currentLanguage.value, parts).format(time)
 }

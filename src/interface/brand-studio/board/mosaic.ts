@@ -36,12 +36,42 @@ export function moodColumnCount(width: number): 2 | 4 | 6 {
   return width >= MOOD_MEDIUM_MIN_PX ? 4 : 2
 }
 
-/** Rows are as high as one column is wide. */
-export function moodGridStyle(columns: number): Record<string, string> {
+/** Rows are as high as one column is wide, unless something needs them to be of another height. */
+export function moodGridStyle(columns: number, rowHeight?: number): Record<string, string> {
   return {
     gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-    gridAutoRows: `calc((100cqw - ${columns - 1}rem) / ${columns})`,
+    gridAutoRows: rowHeight ? `${rowHeight}px` : `calc((100cqw - ${columns - 1}rem) / ${columns})`,
     gridAutoFlow: 'row dense',
     gap: '1rem',
   }
+}
+
+const GAP_PX = 16
+/** The room around the board. The brand's post reaches into it, up to the edges. */
+const PADDING_PX = 24
+
+/** Where the last two columns begin, measured from the left edge of the room around the board. */
+export function postColumnStart(width: number, columns: number): number {
+  return Math.max(0, PADDING_PX + (columns - 2) * (columnWidth(width, columns) + GAP_PX))
+}
+
+/**
+ * The brand's post takes the last two columns. It keeps its height, so the rows beside it give way until a whole
+ * number of them ends where it does.
+ */
+export function fitPostIntoRows(
+  width: number,
+  columns: number,
+  postHeight: number,
+): { rows: number; rowHeight: number } | null {
+  const column = columnWidth(width, columns)
+  // Together with its lower border.
+  const height = postHeight + 1 - PADDING_PX
+  if (width <= 0 || column <= 0 || postHeight <= 0 || height <= 0) return null
+  const rows = Math.max(1, Math.round((height + GAP_PX) / (column + GAP_PX)))
+  return { rows, rowHeight: (height - (rows - 1) * GAP_PX) / rows }
+}
+
+function columnWidth(width: number, columns: number): number {
+  return (width - (columns - 1) * GAP_PX) / columns
 }

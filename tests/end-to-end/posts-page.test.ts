@@ -1,0 +1,67 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
+import { createSocialFolder } from '#main/social/social-folders.ts'
+import { postLayout, socialPost } from '../support/social.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { services, open, close } = await prepareStudio()
+after(close)
+
+function addBrand(name: string): string {
+  const { id } = createBrand({ name })
+  updateBrand(id, {
+    colors: [
+      { hex: '#14532d', name: 'Fern', role: 'dominant' },
+      { hex: '#f5f0e6', name: 'Flour', role: 'supporting' },
+    ],
+  })
+  setBrandStatus(id, 'done')
+  return id
+}
+
+const brandId = addBrand('Salt & Rye')
+addBrand('Nordlys')
+createSocialFolder('Spring', brandId)
+insertSocialCreation(socialPost({ brandId, name: 'Older loaf', layouts: { portrait: postLayout() } }))
+const { page } = await open()
+const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+test('a sentence about a brand becomes a post in its list, which opens, moves and goes', async () => {
+  await page.getByRole('link', { name: 'Ad creatives' }).click()
+  await button('Salt & Rye').click()
+  await row('Older loaf').waitFor()
+
+  const finish = services.openRouter.hold('POST /api/v1/chat/completions')
+  await button('New post').click()
+  const editor = page.getByRole('dialog')
+  await editor.getByRole('textbox').fill('Our sourdough is ready at noon')
+  await editor.getByRole('button', { name: 'Generate' }).click()
+  await row('Untitled').getByRole('img', { name: 'Creating the post…' }).waitFor()
+  finish()
+  await editor.getByRole('list').first().waitFor()
+  const name = await editor.getByRole('heading').first().innerText()
+  await editor.getByRole('button', { name: 'Close' }).first().click()
+  await editor.waitFor({ state: 'hidden' })
+
+  const made = row(name)
+  await made.locator('img').first().waitFor()
+  await made.click()
+  await editor.getByRole('heading', { name }).waitFor()
+  await editor.getByRole('button', { name: 'Close' }).first().click()
+  await editor.waitFor({ state: 'hidden' })
+
+  await button('Select').click()
+  await row('Older loaf').dragTo(page.getByRole('article').filter({ hasText: 'Spring' }))
+  await row('Older loaf').waitFor({ state: 'detached' })
+  await button('Spring').click()
+  await button(`More actions: Older loaf`).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('This folder is empty.').waitFor()
+  assert.deepEqual(await accessibilityProblems(page), [])
+})
