@@ -19,6 +19,8 @@ process.exitCode = red === 0 && tested ? 0 : 1
 function runUnitTests() {
   const files = since ? affectedTests(since) : []
   if (since && files.length === 0) return true
+  // The tests that kill the studio again and again take their time only when everything is tested.
+  if (since) process.env.KILLS ??= '2'
   return runCheck({ name: `unit tests ${files.join(' ')}`, script: 'scripts/unit-tests.mjs', args: files })
 }
 

@@ -113,8 +113,17 @@ function mayPass(error: unknown): boolean {
 
 /** Resolves once what was stored so far would outlive a power cut. */
 export function flushDatabase(): Promise<void> {
-  return flushFile(`${databasePath()}-wal`)
+  // All who come while one flush is running share the next.
+  nextFlush ??= lastFlush.then(() => {
+    nextFlush = null
+    lastFlush = flushFile(`${databasePath()}-wal`).catch(() => {})
+    return lastFlush
+  })
+  return nextFlush
 }
+
+let lastFlush: Promise<void> = Promise.resolve()
+let nextFlush: Promise<void> | null = null
 
 function databasePath(): string {
   const besideTheSources = !isPackaged() && !devProfile()

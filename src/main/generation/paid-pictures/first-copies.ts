@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { userDataPath } from '#desktop/app.ts'
@@ -77,7 +77,7 @@ function writeNow(recordId: string, image: Buffer, note: PictureNote): FirstCopy
       return copy
     } catch (error) {
       console.error('[paid-images]', recordId, error)
-      removeFirstCopy(copy)
+      removePieces(copy)
     }
   }
   return null
@@ -89,21 +89,25 @@ async function isFlushed(copy: FirstCopy): Promise<boolean> {
     return true
   } catch (error) {
     console.error('[paid-images]', copy.recordId, error)
-    removeFirstCopy(copy)
+    removePieces(copy)
     return false
   }
 }
 
-/** Also of torn pieces, which must not take the last room. */
-export function removeFirstCopy({ path }: Pick<FirstCopy, 'path'>): void {
-  // The note goes last: nobody would know what to do with a picture without one.
+/** A torn piece must not take the last room, which the next try may need. */
+function removePieces({ path }: FirstCopy): void {
   for (const file of [path, notePath(path)]) {
     try {
       rmSync(file, { force: true })
-    } catch (error) {
-      console.error('[paid-images]', file, error)
+    } catch {
+      // The next start looks at it again.
     }
   }
+}
+
+export async function removeFirstCopy({ path }: Pick<FirstCopy, 'path'>): Promise<void> {
+  // The note goes last: nobody would know what to do with a picture without one.
+  for (const file of [path, notePath(path)]) await rm(file, { force: true }).catch(() => {})
 }
 
 function notePath(path: string): string {
@@ -130,7 +134,7 @@ async function readFirstCopy(folder: string, recordId: string): Promise<FirstCop
   if (!note && size > 0 && (await isWholeImage(await readFile(path)))) {
     return { recordId, path, note: bareNote(size) }
   }
-  removeFirstCopy({ path })
+  await removeFirstCopy({ path })
   return null
 }
 

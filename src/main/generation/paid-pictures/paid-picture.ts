@@ -218,6 +218,6 @@ async function failRecord(recordId: string, reason: string): Promise<never> {
 
 /** Not before the record would outlive a power cut as well. */
 async function forget(copy: FirstCopy): Promise<void> {
-  await flushDatabase().catch(() => {})
-  removeFirstCopy(copy)
+  await flushDatabase()
+  await removeFirstCopy(copy)
 }

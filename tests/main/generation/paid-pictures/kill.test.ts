@@ -22,7 +22,7 @@ import { openSpendingStudio } from '../../../support/spending.ts'
 import { until } from '../../../support/until.ts'
 
 /** How often each studio is killed and started again. */
-const KILLS = Number(process.env['KILLS'] ?? 4)
+const KILLS = Number(process.env['KILLS'] ?? 8)
 const TASKS = ['draw', 'cut-out', 'build']
 const STUDIO = join(import.meta.dirname, 'killed-studio.ts')
 
