@@ -1,5 +1,4 @@
 import type { GradeRenderJob, GradeRenderResult } from '#bridge/grade.ts'
-import { sanitizeShaderParams, shaderEffect } from '#shared/photo-edit/shader-effects.ts'
 import { bridge, optionalBridge } from '#interface/bridge.ts'
 
 /** Draws the grades that agents ask for. Answers how to stop it. */
@@ -10,12 +9,10 @@ export function startGradeRenderService(): (() => void) | undefined {
 }
 
 async function renderGrade({ requestId, fileName, params }: GradeRenderJob): Promise<GradeRenderResult> {
-  const grade = shaderEffect('grade')
   try {
-    // The renderer comes with the first job: the studio starts quicker without it.
-    const { saveShaderResult } = await import('./shader-results.ts')
-    const stored = await saveShaderResult(fileName, grade, sanitizeShaderParams(grade, params))
-    return { requestId, ok: true, fileName: stored }
+    // The effects come with the first job: the studio starts quicker without them.
+    const { saveGrade } = await import('./shader-results.ts')
+    return { requestId, ok: true, fileName: await saveGrade(fileName, params) }
   } catch (cause) {
     return { requestId, ok: false, error: cause instanceof Error ? cause.message : String(cause) }
   }

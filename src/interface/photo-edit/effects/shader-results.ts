@@ -1,8 +1,10 @@
+import { gradePresetParams } from '#shared/photo-edit/grade-presets.ts'
 import {
   effectHasAlpha,
   SHADER_MAX_BYTES,
   SHADER_MAX_SIDE,
   type ShaderEffect,
+  shaderEffect,
   type ShaderParams,
 } from '#shared/photo-edit/shader-effects.ts'
 import { bridge } from '#interface/bridge.ts'
@@ -20,6 +22,11 @@ export async function saveShaderResult(
   const answer = await bridge.writeShader({ data, effect: effect.id })
   if (!answer.ok) throw new Error(answer.error)
   return answer.fileName
+}
+
+/** The same for a colour grade whose values come from outside. */
+export function saveGrade(fileName: string, params: unknown): Promise<string> {
+  return saveShaderResult(fileName, shaderEffect('grade'), gradePresetParams(params))
 }
 
 export async function renderShaderFile(
