@@ -14,21 +14,26 @@ export interface DrawnLayer {
   picture?: Size & { src: string }
 }
 
-/** Measures the layers that the post view draws inside `editor`. Call `measure` when the layout has changed. */
+/**
+ * Measures the layers that the post view draws inside `editor`. Call `measure` when the layout has changed, with the
+ * id of the layer if it was only one: every look at the page holds up its drawing.
+ */
 export function useDrawnLayers(editor: Ref<HTMLElement | null>) {
   const drawn = shallowRef<ReadonlyMap<string, DrawnLayer>>(new Map())
 
-  onMounted(measure)
-  watch(fontLoads, measure, { flush: 'post' })
-  useResizeObserver(editor, measure)
+  onMounted(() => measure())
+  watch(fontLoads, () => measure(), { flush: 'post' })
+  useResizeObserver(editor, () => measure())
   // A picture that arrives late; the event doesn't bubble.
-  useEventListener(editor, 'load', measure, { capture: true })
+  useEventListener(editor, 'load', () => measure(), { capture: true })
 
-  function measure(): void {
+  function measure(layerId?: string): void {
     if (!editor.value?.clientWidth) return
     const canvas = { width: editor.value.clientWidth, height: editor.value.clientHeight }
-    const boxes = [...editor.value.querySelectorAll<HTMLElement>('[data-social-layer]')]
-    const measured = new Map(boxes.map((box) => [box.dataset['socialLayer']!, measureLayer(box, canvas)]))
+    const wanted = layerId === undefined ? '' : `="${CSS.escape(layerId)}"`
+    const boxes = [...editor.value.querySelectorAll<HTMLElement>(`[data-social-layer${wanted}]`)]
+    const measured = new Map(layerId === undefined ? [] : drawn.value)
+    for (const box of boxes) measured.set(box.dataset['socialLayer']!, measureLayer(box, canvas))
     // During a drag mostly nothing changes, and nothing needs to be drawn again.
     if (JSON.stringify([...measured]) !== JSON.stringify([...drawn.value])) drawn.value = measured
   }

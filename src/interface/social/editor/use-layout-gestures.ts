@@ -156,6 +156,7 @@ export function useLayoutGestures({ editor, template, drawn }: GestureTargets) {
 
   return {
     shown,
+    preview,
     ratio,
     grid,
     drag,
