@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { type FeedBlock, feedGenerationOf, type FeedGeneration } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
-import { useImageDetailDrawer } from './use-image-detail-drawer.ts'
+import { useImageDetailDrawer } from '#interface/generation/use-image-detail-drawer.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 
 interface ImageInfo {

@@ -1,6 +1,6 @@
 import { onScopeDispose, type Ref } from 'vue'
 import type { MediaFileEntry } from '#bridge/media.ts'
-import { useImageDetailDrawer } from '#interface/image-detail/use-image-detail-drawer.ts'
+import { useImageDetailDrawer } from '#interface/generation/use-image-detail-drawer.ts'
 
 interface LibraryDrawerOptions {
   /** The images on the page, in their order. */

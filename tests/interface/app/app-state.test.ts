@@ -93,7 +93,7 @@ test("the user's click on the sidebar outlives a late answer of the settings", a
 })
 
 test('only the screen that registered a handler takes it back', async () => {
-  const { useImageDetailDrawer } = await import('#interface/image-detail/use-image-detail-drawer.ts')
+  const { useImageDetailDrawer } = await import('#interface/generation/use-image-detail-drawer.ts')
   const [leaving, arriving] = [useImageDetailDrawer(), useImageDetailDrawer()]
   const deleted: string[] = []
   leaving.registerDeleteHandler(() => assert.fail('the screen has gone'))

@@ -47,7 +47,7 @@ Object.defineProperty(globalThis, 'window', { value: { appBridge: { listMediaFil
 const { useLibraryListing } = await import('#interface/picker/use-library-listing.ts')
 const { useLibraryPicker } = await import('#interface/picker/use-library-picker.ts')
 const { useLibraryDrawer } = await import('#interface/library/use-library-drawer.ts')
-const { useImageDetailDrawer } = await import('#interface/image-detail/use-image-detail-drawer.ts')
+const { useImageDetailDrawer } = await import('#interface/generation/use-image-detail-drawer.ts')
 const { useBulkDelete } = await import('#interface/library/use-bulk-delete.ts')
 
 let screen: EffectScope

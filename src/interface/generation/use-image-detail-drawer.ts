@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import type { FeedBlock } from '#interface/generation/feed-blocks.ts'
+import type { FeedBlock } from './feed-blocks.ts'
 
 type DeleteHandler = (blockId: string) => unknown
 type NavigationHandler = (direction: 'prev' | 'next') => unknown
