@@ -378,7 +378,7 @@ const shapeWindow: Structure = (design, pictures) => {
   const { safe } = stage
   const window = isWide(stage)
     ? { x: 11, y: 1, w: 8, h: stage.h - 1 }
-    : { x: 7, y: safe.y + 5, w: 13, h: Math.round(stage.h - safe.y - 5) }
+    : { x: 8, y: safe.y + 5, w: 12, h: Math.round(stage.h - safe.y - 5) }
   const words = isWide(stage) ? { ...safe, w: 10 - safe.x } : { ...safe, h: 7 }
   const mark = signed(design, isWide(stage) ? words : { ...safe, w: 5 }, ground)
   return {

@@ -23,8 +23,8 @@ interface Setting {
   lines: number
   /** Of the longest line. */
   width: number
-  /** The last line is a lonely word. */
-  isOrphaned?: boolean
+  /** The last line by the longest one: small for a lonely word at the end. */
+  evenness: number
 }
 
 /** Every web font that the stand-in serves is Inter: how wide its bold letters are, in em. */
@@ -77,7 +77,7 @@ function setAt(run: Run, size: number, width: number): Setting | null {
       last = needed
     }
   }
-  return { size, lines, width: longest, isOrphaned: lines > 1 && last < longest * 0.35 }
+  return { size, lines, width: longest, evenness: last / longest }
 }
 
 function heightOf({ leading = 1.2, fill }: Run, { lines, size }: Setting): number {
@@ -88,6 +88,9 @@ function heightOf({ leading = 1.2, fill }: Run, { lines, size }: Setting): numbe
 const PILL_HEIGHT = 1.24
 const PILL_WIDTH = 2.4
 
+/** A last line that is shorter looks forgotten. */
+const ORPHAN = 0.45
+
 /** The largest setting that fits; one without an orphan may be a little smaller. */
 function fit(run: Run, width: number, height: number): Setting {
   let largest: Setting | undefined
@@ -97,10 +100,10 @@ function fit(run: Run, width: number, height: number): Setting {
     if (!setting || heightOf(run, setting) > height) continue
     // Nobody clicks on two lines.
     if (run.role === 'cta' && setting.lines > 1) continue
-    if (!setting.isOrphaned || run.role !== 'headline') return setting
+    if (setting.evenness > ORPHAN || run.role !== 'headline') return setting
     largest ??= setting
   }
-  return largest ?? { size: 0.2, lines: 1, width }
+  return largest ?? { size: 0.2, lines: 1, width, evenness: 1 }
 }
 
 export interface Placing {
@@ -150,15 +153,19 @@ export function setRuns(
   })
 }
 
-/** The narrowest frame in which a headline has as many lines: none of them is then a single word. */
+/** The frame in which a headline of as many lines breaks most evenly, also if its letters are a little wider. */
 function balanced(run: Run, { size, lines }: Setting, area: Area, align: SocialAlign): Area {
   const step = align === 'center' ? 2 : 1
-  let best = area
-  if (run.role !== 'headline') return best
-  for (let w = area.w - step; w > 2 && setAt(run, size * 1.03, w)?.lines === lines; w -= step) {
-    best = { ...area, w, x: area.x + { left: 0, center: (area.w - w) / 2, right: area.w - w }[align] }
+  let best = { area, evenness: 0 }
+  if (run.role !== 'headline') return area
+  for (let w = area.w; w > 2; w -= step) {
+    const settings = [size, size * 1.02].map((each) => setAt(run, each, w))
+    if (settings.some((setting) => setting?.lines !== lines)) continue
+    const evenness = Math.min(...settings.map((setting) => setting?.evenness ?? 0))
+    const x = area.x + { left: 0, center: (area.w - w) / 2, right: area.w - w }[align]
+    if (evenness >= best.evenness) best = { area: { ...area, w, x }, evenness }
   }
-  return best
+  return best.area
 }
 
 function textLayer(
