@@ -72,6 +72,9 @@ export interface SocialCreateRequest {
   generateImage?: boolean
   imageCount?: number
   imageModelId?: string | null
+  /** A saved style and a saved character for the new pictures. */
+  styleId?: string | null
+  characterId?: string | null
   /** The designer; the best one unless chosen. */
   modelId?: string | null
 }

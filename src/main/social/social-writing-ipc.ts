@@ -17,8 +17,12 @@ export function registerSocialWritingIpc(handle: Handle): void {
     socialCreate: (sent) =>
       tryAnswer('Failed to start the post.', async () => {
         const order = readOrder(sent)
-        const { createSocialCreation } = await import('./writing/create-post.ts')
-        return { creation: createSocialCreation(order) }
+        const [{ createSocialCreation }, { resolveSocialPictureLook }] = await Promise.all([
+          import('./writing/create-post.ts'),
+          import('./writing/picture-look.ts'),
+        ])
+        const look = order.generateImage ? resolveSocialPictureLook({ ...readLook(sent), ...order }) : null
+        return { creation: createSocialCreation(order, look) }
       }),
     socialRefine: (sent) =>
       tryAnswer('Failed to refine the post.', async () => {
@@ -68,7 +72,6 @@ function readOrder(sent: unknown): SocialCreateOrder {
   const request = isRecord(sent) ? sent : {}
   const { brandId, imageCount } = request
   if (!isId(brandId)) throw new Error('Pick a brand.')
-  const idOrNull = (id: unknown) => (isId(id) ? id : null)
   return {
     brandId,
     folderId: idOrNull(request['folderId']),
@@ -81,6 +84,11 @@ function readOrder(sent: unknown): SocialCreateOrder {
     imageModelId: idOrNull(request['imageModelId']),
     modelId: idOrNull(request['modelId']),
   }
+}
+
+function readLook(sent: unknown): { styleId: string | null; characterId: string | null } {
+  const { styleId, characterId } = isRecord(sent) ? sent : {}
+  return { styleId: idOrNull(styleId), characterId: idOrNull(characterId) }
 }
 
 function readFormatRequest(sent: unknown): Record<string, unknown> & { id: string; format: string } {
@@ -97,6 +105,10 @@ function readReference(sent: unknown): SocialFormatReference | null {
 
 function isId(id: unknown): id is string {
   return typeof id === 'string' && id !== ''
+}
+
+function idOrNull(id: unknown): string | null {
+  return isId(id) ? id : null
 }
 
 function onlyIds(list: unknown): string[] {

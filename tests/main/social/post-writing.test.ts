@@ -8,6 +8,7 @@ import {
   deleteOpenRouterKey,
   listOpenRouterKeys,
 } from '#main/core/account/openrouter-keys.ts'
+import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
 import {
@@ -17,6 +18,7 @@ import {
 } from '#main/social/social-creations.ts'
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
+import { insertStyle, migrateStyles } from '#main/styles/style-store.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -32,6 +34,8 @@ import { until } from '../../support/until.ts'
 const IMAGES_ROUTE = 'POST /api/v1/images'
 const { openRouter, chats } = await openBrandStudio()
 const { bridge } = openBridge()
+migrateCharacters()
+migrateStyles()
 
 before(async () => {
   for (const method of ['error', 'warn'] as const) mock.method(console, method, () => {})
@@ -147,6 +151,58 @@ test('drawn pictures find their slots, whether they or the layout are ready firs
     assert.deepEqual([pool.length, pool.every(Boolean), pendingSlots], [3, true, undefined], late)
     assert.equal(background, late === IMAGES_ROUTE ? 'ink' : 'paper', 'an edit outlives the pictures')
   }
+})
+
+test("a saved character and a saved style are in a post's pictures, where these are drawn at all", async () => {
+  const fields = {
+    hair: 'red',
+    skin: 'pale',
+    top: 'a green coat',
+    bottom: 'jeans',
+    shoes: '',
+    accessories: 'none',
+  }
+  const store = characterStore()
+  const draft = { name: 'Maja', fields, faceReferences: ['own-1.png'], itemReferences: [] }
+  const { id: characterId, input } = store.create(draft)
+  const style = {
+    status: 'done',
+    name: 'Gouache',
+    directive: 'Dry brush on rough paper',
+    sheetFileName: 'own-4.png',
+  } as const
+  const { id: styleId } = insertStyle(style)
+  const chosen = { generateImage: true, styleId, characterId }
+  const request = { brandId: builtBrand(), formats: [], brief: 'Maja bakes' }
+  const unfinished = { ok: false, error: 'This character does not have a completed reference pair yet.' }
+  assert.deepEqual(await bridge.socialCreate({ ...request, ...chosen }), unfinished)
+
+  const sheets = { faceFileName: 'own-2.png', bodyFileName: 'own-3.png' }
+  const version = {
+    id: 'v1',
+    createdAt: 1,
+    fields: input.fields,
+    summary: 'A baker with red hair',
+    modelId: 'm',
+    instruction: '',
+  }
+  store.publish(characterId, { ...version, ...sheets })
+  scriptWriters(openRouter, { design: writtenLayout(), pictures: TWO_PICTURES.pictures[0] ?? '' })
+  await atRest(await create(chosen))
+  const [plan] = chats()
+  for (const line of [/Maja \(A baker with red hair\)/, /Gouache/]) assert.match(plan?.user ?? '', line)
+  const [picture] = openRouter.requestsTo(IMAGES_ROUTE).map(({ json }) => json) as [
+    { prompt: string; input_references: unknown[] },
+  ]
+  assert.equal(picture.input_references.length, 3)
+  assert.match(
+    picture.prompt,
+    /A baker with red hair[^]*the last attached image is a style sheet[^]*Dry brush/,
+  )
+
+  openRouter.requests.length = 0
+  await atRest(await create({ ...chosen, generateImage: false }))
+  assert.equal(openRouter.requestsTo(IMAGES_ROUTE).length, 0)
 })
 
 test('a picture that could not be drawn leaves its slot open, and the post can still be changed', async () => {

@@ -14,6 +14,7 @@ import { FOLDER_NOT_FOUND } from '../social-requests.ts'
 import { generateCreation, type PostWishes } from './generate-post.ts'
 import { letPicturesLand, type OrderedPicture } from './landing-pictures.ts'
 import { resolvePickedModels } from './layout-model.ts'
+import type { SocialPictureLook } from './picture-look.ts'
 import { SOCIAL_IMAGES_MAX } from './picture-plan.ts'
 import { readPostType } from './post-plan.ts'
 
@@ -36,14 +37,23 @@ export function requireKey(): void {
   if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
 }
 
-/** Answers the post at once, still without a layout: it is written in the background. */
-export function createSocialCreation(order: SocialCreateOrder): SocialCreation {
+/**
+ * Answers the post at once, still without a layout: it is written in the background. `look` is the style and the
+ * character of the pictures that are drawn for it.
+ */
+export function createSocialCreation(
+  order: SocialCreateOrder,
+  look: SocialPictureLook | null = null,
+): SocialCreation {
   requireKey()
   const brand = requireBuiltBrand(order.brandId)
   const folderId = requireBrandFolder(order.folderId, brand)
   const wanted = [...new Set(order.formats)].filter(isActiveSocialFormatId)
   const formats = wanted.length > 0 ? wanted : [DEFAULT_SOCIAL_FORMAT]
-  const wishes = readWishes(order)
+  const wishes = { ...readWishes(order), look }
+  if (look && wishes.imageCount === 0) {
+    throw new Error('A style or a character needs picture generation turned on.')
+  }
   const { id } = insertSocialCreation({
     id: randomUUID(),
     folderId,
@@ -89,7 +99,7 @@ export function presentNames(fileNames: readonly string[], max: number): string[
   return [...new Set(fileNames.map((name) => name.trim()))].filter(Boolean).slice(0, max)
 }
 
-function readWishes(order: SocialCreateOrder): PostWishes {
+function readWishes(order: SocialCreateOrder): Omit<PostWishes, 'look'> {
   const { imageModelId, modelId } = order
   const imageCount = order.generateImage
     ? Math.round(numberWithin(order.imageCount, 1, 1, SOCIAL_IMAGES_MAX))

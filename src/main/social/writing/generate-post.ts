@@ -11,6 +11,7 @@ import { type OrderedPicture, orderPictures } from './landing-pictures.ts'
 import { askLayoutModel } from './layout-model.ts'
 import { buildNewPostPrompt } from './new-post-prompt.ts'
 import { describePoolEntries, poolAttachments } from './pool-entries.ts'
+import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialPost } from './post-plan.ts'
 import { reviewCreationLayout } from './review-layout.ts'
 import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
@@ -24,6 +25,7 @@ export interface PostWishes {
   /** How many pictures are to be drawn. */
   imageCount: number
   imageModelId: string | null
+  look: SocialPictureLook | null
   /** The designer; the best one unless chosen. */
   modelId: string | null
 }

@@ -11,6 +11,7 @@ import {
 } from '../creation-runs.ts'
 import { getSocialCreation, writeSocialCreationLayout } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
+import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialImages } from './picture-plan.ts'
 import type { SocialPoolEntry } from './pool-entries.ts'
 import { reviewCreationLayout } from './review-layout.ts'
@@ -30,17 +31,19 @@ export interface PictureOrder {
   format: string
   count: number
   modelId: string | null
+  look: SocialPictureLook | null
   /** The pictures that the post has already. */
   pool: readonly SocialPoolEntry[]
 }
 
 /** Decides what the pictures of a post show, and has them drawn. Whoever designs it doesn't wait for them. */
 export async function orderPictures(order: PictureOrder): Promise<OrderedPicture[]> {
-  const { postId, brand, format, modelId, pool } = order
-  const plans = await planSocialImages({ ...order, aspects: socialImageAspectsFor(modelId, format) })
+  const { postId, brand, format, modelId, look, pool } = order
+  const aspects = socialImageAspectsFor(modelId, format)
+  const plans = await planSocialImages({ ...order, aspects, plannerLines: look?.plannerLines ?? [] })
   requirePost(postId)
   return plans.map(({ prompt, subject, aspect, aspectRatio, transparent }, index) => {
-    const file = renderBrandSocialImage({ brandId: brand.id, prompt, aspect, modelId, transparent })
+    const file = renderBrandSocialImage({ brandId: brand.id, prompt, aspect, modelId, transparent, look })
     // It may fail before anybody asks for it.
     file.catch(() => {})
     const size = { width: Math.round(aspectRatio * 1000), height: 1000 }
