@@ -46,7 +46,7 @@ export function useNotify() {
 export function failureText(cause: unknown, fallback = translate('common.error')): string {
   const { error, errorCategory, reason } = readFailure(cause)
   // All that a request says when nothing answered it.
-  if (error === 'fetch failed') return translate('errors.noConnection')
+  if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')

@@ -1,10 +1,9 @@
-import { type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { BRAND_WORK_LOST_ERROR, type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { updateBrandMoodImage } from './brand-board.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
-import { BRAND_WORK_LOST_ERROR } from './interrupted-work.ts'
 
 /** Gives a paid picture to its place on the board, if that still waits for it. */
 export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {

@@ -1,5 +1,6 @@
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import {
+  BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
   type BrandStatus,
   BUSY_STATUSES,
@@ -10,8 +11,6 @@ import { isRecord, parseRecordOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
 import { setBrandBuildState } from './brand-writers.ts'
-
-export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
 
 interface StoredWork {
   id: string

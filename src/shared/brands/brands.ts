@@ -13,6 +13,9 @@ export type BrandStatus = (typeof BRAND_STATUSES)[number]
 
 export const BUSY_STATUSES: readonly BrandStatus[] = ['generating', 'images_pending']
 
+/** The error of everything that an exit of the studio has cut short. */
+export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
+
 /** One brand with everything that hangs off it: a copy as it stood when it was read. */
 export interface Brand {
   id: string

@@ -9,10 +9,11 @@ import {
 } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
-import { BRAND_WORK_LOST_ERROR, failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import {
+  BRAND_WORK_LOST_ERROR,
   type BrandBuildStage,
   type BrandBuildState,
   type BrandStatus,

@@ -1,0 +1,16 @@
+import { failureText } from '#interface/base/use-notify.ts'
+import { translate } from '#interface/messages.ts'
+import { classifyOpenRouterError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
+import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
+import { BRAND_WORK_LOST_ERROR } from '#shared/brands/brands.ts'
+
+/** What a brand's record says of its failed work, in words that help. Null when it says nothing. */
+export function brandFailureText(error: string | null | undefined): string | null {
+  if (!error) return null
+  if (error === BRAND_WORK_LOST_ERROR) return translate('brands.errors.interrupted')
+  const errorCategory = classifyOpenRouterError({ message: error })
+  if (errorCategory === 'no_credits' && !isKeyLimitError(error)) {
+    return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
+  }
+  return failureText({ error, errorCategory })
+}
