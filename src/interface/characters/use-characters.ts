@@ -37,7 +37,15 @@ export function useCharacters() {
   }
 }
 
-async function refresh(): Promise<void> {
+let underway: Promise<void> | undefined
+
+/** A screen asks in several places at once: one answer does for all. */
+function refresh(): Promise<void> {
+  underway ??= load().finally(() => (underway = undefined))
+  return underway
+}
+
+async function load(): Promise<void> {
   loading.value = true
   try {
     const answer = await bridge.listCharacters()

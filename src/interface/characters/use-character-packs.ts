@@ -1,0 +1,48 @@
+import { ref } from 'vue'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { translate } from '../messages.ts'
+import { useCharacters } from './use-characters.ts'
+
+/** Characters on their way to and from other studios. */
+export function useCharacterPacks(show: (id: string) => void) {
+  const api = useCharacters()
+  const { notifyError, notifySuccess } = useNotify()
+
+  const importOpen = ref(false)
+  const isImporting = ref(false)
+  const exportingId = ref<string | null>(null)
+
+  async function importPack(): Promise<void> {
+    importOpen.value = false
+    isImporting.value = true
+    try {
+      const answer = await api.importPack()
+      if (answer.ok) show(answer.character.id)
+      else if (!answer.canceled) notifyError(answer)
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isImporting.value = false
+    }
+  }
+
+  async function exportPack(id: string): Promise<void> {
+    exportingId.value = id
+    try {
+      const answer = await api.exportPack(id)
+      if (!answer.ok) {
+        if (!answer.canceled) notifyError(answer)
+        return
+      }
+      const { exportedPath, missingFiles } = answer
+      const missing = translate('characters.exportedMissing', { count: missingFiles.length })
+      notifySuccess(translate('characters.exported'), missingFiles.length > 0 ? missing : exportedPath)
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      exportingId.value = null
+    }
+  }
+
+  return { importOpen, isImporting, exportingId, importPack, exportPack }
+}

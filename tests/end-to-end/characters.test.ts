@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { until } from '../support/until.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const IMAGES = 'POST /api/v1/images'
+const { services, open, close } = await prepareStudio()
+after(close)
+const { openRouter } = services
+const { page, consoleErrors } = await open()
+
+const drawer = page.getByRole('dialog')
+const button = (name: string) => drawer.getByRole('button', { name, exact: true })
+const face = drawer.getByRole('img', { name: 'The face from the front' })
+const picturesAsked = () => openRouter.requestsTo(IMAGES).map(({ json }) => JSON.stringify(json))
+
+test('a person who was described is there, can be changed, and stands in the next picture', async () => {
+  await page.getByRole('link', { name: 'Characters' }).click()
+  await page.getByText('No characters yet').waitFor()
+  await page.getByRole('button', { name: 'New character' }).first().click()
+  await button("Let's start").click()
+
+  const name = drawer.getByLabel('Name')
+  await name.fill('Anna!')
+  await drawer.getByText('Use 1–50 letters').waitFor()
+  assert.ok(await button('Next').isDisabled())
+  await name.fill('Anna')
+  await drawer.getByText('In prompts you write @character-Anna.').waitFor()
+  await drawer.getByLabel('Describe this person').fill('A retired pilot with a silver plait')
+  await name.press('Enter')
+  assert.deepEqual(await accessibilityProblems(page), [])
+
+  const answerAnalysis = openRouter.hold(CHAT_ROUTE)
+  const drawSheets = openRouter.hold(IMAGES)
+  await button('Create character').click()
+  await drawer.getByText('Working out the look…').waitFor()
+  answerAnalysis()
+  await drawer.getByText('Drawing the face…').waitFor()
+  // The work goes on without its drawer.
+  await page.keyboard.press('Escape')
+  await drawer.waitFor({ state: 'detached' })
+  drawSheets()
+  const card = page.getByRole('article')
+  await card.getByText('Drawing').waitFor({ state: 'detached' })
+  await card.getByRole('button', { name: 'Anna', exact: true }).click()
+  const firstFace = await face.getAttribute('src')
+
+  await button('Edit').click()
+  await drawer.getByLabel('What should change?').fill('shorter hair')
+  await button('Apply changes').click()
+  await button('Use character').waitFor()
+  assert.notEqual(await face.getAttribute('src'), firstFace)
+  await button('Edit').click()
+  await button('Restore').click()
+  await until(async () => (await face.getAttribute('src')) === firstFace)
+  await button('Cancel').click()
+
+  await button('Use character').click()
+  const prompt = page.getByPlaceholder('What do you want to create?')
+  await until(async () => (await prompt.inputValue()) === '@character-Anna ')
+  await prompt.press('End')
+  await page.keyboard.type('waters her tomatoes')
+  const asked = picturesAsked().length
+  await page.getByRole('button', { name: 'Submit' }).click()
+  await until(() => picturesAsked().length > asked)
+  const request = picturesAsked().at(-1) ?? ''
+  assert.match(request, /waters her tomatoes.*CHARACTER refs 1 \(face\), 2 \(body\): same person/)
+  assert.doesNotMatch(request, /@character/)
+  await page.getByRole('button', { name: 'Open image details' }).waitFor()
+
+  await prompt.click()
+  await page.keyboard.type('@character')
+  await page.getByPlaceholder('Search characters').fill('ann')
+  await page.getByRole('option', { name: 'Anna' }).click()
+  await until(async () => (await prompt.inputValue()) === '@character-Anna ')
+
+  // Where the picture is found again.
+  await page.getByRole('link', { name: 'Characters' }).click()
+  await card.getByRole('button', { name: 'Anna', exact: true }).click()
+  await button('Recent images with this character').click()
+  await page.getByRole('dialog', { name: 'Image details' }).getByRole('link', { name: 'Anna' }).click()
+  await face.waitFor()
+  assert.deepEqual(consoleErrors, [])
+})
