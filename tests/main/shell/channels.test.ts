@@ -16,9 +16,9 @@ test('every request of the bridge has its handler', () => {
 })
 
 test('a feature that is still to come says so, and asks for no recovery', async () => {
-  const styles = await bridge.listStyles()
-  assert.deepEqual(styles, { ok: false, error: 'This feature is not available yet.' })
-  assert.equal(asksForRecovery(styles), false)
+  const canvases = await bridge.listOrchestrations()
+  assert.deepEqual(canvases, { ok: false, error: 'This feature is not available yet.' })
+  assert.equal(asksForRecovery(canvases), false)
   assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)
   const drive = await bridge.getDriveStatus()
   assert.equal(drive.ok && drive.status.configured, false)
