@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addPlaceholders, boardTiles } from '#interface/brand-studio/board/board-tiles.ts'
-import { moodColumnCount, moodTileSpan } from '#interface/brand-studio/board/mosaic.ts'
+import { fitPostIntoRows, moodColumnCount, moodTileSpan } from '#interface/brand-studio/board/mosaic.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 
 const stored = [{ id: 'a', status: 'completed' } as MoodImage]
@@ -23,4 +23,19 @@ test('the mosaic begins anew after twelve pictures, and only where there is room
   assert.deepEqual([0, 639, 640, 895, 896].map(moodColumnCount), [6, 2, 4, 4, 6])
   assert.deepEqual(moodTileSpan(12), { columns: 2, rows: 2 })
   assert.deepEqual(moodTileSpan(2), { columns: 1, rows: 2 })
+})
+
+test("the rows beside the brand's post end where it ends", () => {
+  for (const [width, columns, height] of [
+    [1000, 6, 720],
+    [700, 4, 900],
+    [1400, 6, 80],
+  ] as const) {
+    const fit = fitPostIntoRows(width, columns, height)
+    assert.ok(fit)
+    // It begins 24 px above the rows, and has a border of one.
+    assert.equal(Math.round(fit.rows * fit.rowHeight + (fit.rows - 1) * 16), height + 1 - 24)
+  }
+  assert.equal(fitPostIntoRows(0, 6, 500), null)
+  assert.equal(fitPostIntoRows(1000, 6, 0), null)
 })

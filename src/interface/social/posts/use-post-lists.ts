@@ -1,5 +1,4 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import { failureText, useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
@@ -7,11 +6,10 @@ import { useSocialFormats } from '../use-social-formats.ts'
 import { useSocialStore } from '../use-social-store.ts'
 
 /** All posts and folders of all brands, kept current while the page is open. */
-export function usePostLists() {
+export function usePostLists(notifyError: (cause: unknown) => void) {
   const store = useSocialStore()
   const brandsApi = useBrandsApi()
   const formats = useSocialFormats()
-  const { notifyError } = useNotify()
 
   const brands = shallowRef<Brand[]>([])
   const folders = shallowRef<SocialFolder[]>([])
@@ -20,7 +18,7 @@ export function usePostLists() {
   /** Until the first answer. */
   const isLoading = ref(true)
   /** Why there are no posts to show. */
-  const failure = ref<string | null>(null)
+  const failure = shallowRef<unknown>(null)
 
   let loaded = Promise.resolve()
   const load = () => (loaded = readAll())
@@ -41,9 +39,9 @@ export function usePostLists() {
         folders.value = postAnswer.folders
         posts.value = postAnswer.creations
       }
-      failure.value = postAnswer.ok ? null : failureText(postAnswer)
+      failure.value = postAnswer.ok ? null : postAnswer
     } catch (error) {
-      failure.value = failureText(error)
+      failure.value = error
     } finally {
       isLoading.value = false
     }
