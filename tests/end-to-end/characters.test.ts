@@ -1,20 +1,29 @@
 import assert from 'node:assert/strict'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const IMAGES = 'POST /api/v1/images'
-const { services, open, close } = await prepareStudio()
+const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const { openRouter } = services
-const { page, consoleErrors } = await open()
+const studio = await open()
+const { page, consoleErrors } = studio
 
 const drawer = page.getByRole('dialog')
 const button = (name: string) => drawer.getByRole('button', { name, exact: true })
 const face = drawer.getByRole('img', { name: 'The face from the front' })
+const card = page.getByRole('article')
 const picturesAsked = () => openRouter.requestsTo(IMAGES).map(({ json }) => JSON.stringify(json))
+
+async function closeDrawer(): Promise<void> {
+  await page.keyboard.press('Escape')
+  await until(async () => (await drawer.count()) === 0)
+}
 
 test('a person who was described is there, can be changed, and stands in the next picture', async () => {
   await page.getByRole('link', { name: 'Characters' }).click()
@@ -39,12 +48,11 @@ test('a person who was described is there, can be changed, and stands in the nex
   answerAnalysis()
   await drawer.getByText('Drawing the face…').waitFor()
   // The work goes on without its drawer.
-  await page.keyboard.press('Escape')
-  await drawer.waitFor({ state: 'detached' })
+  await closeDrawer()
   drawSheets()
-  const card = page.getByRole('article')
   await card.getByText('Drawing').waitFor({ state: 'detached' })
   await card.getByRole('button', { name: 'Anna', exact: true }).click()
+  assert.deepEqual(await accessibilityProblems(page), [])
   const firstFace = await face.getAttribute('src')
 
   await button('Edit').click()
@@ -82,5 +90,36 @@ test('a person who was described is there, can be changed, and stands in the nex
   await button('Recent images with this character').click()
   await page.getByRole('dialog', { name: 'Image details' }).getByRole('link', { name: 'Anna' }).click()
   await face.waitFor()
+  assert.deepEqual(consoleErrors, [])
+})
+
+test('a character that was shared comes back from its file after it was deleted', async () => {
+  await closeDrawer()
+  const pack = join(dataFolder, 'anna.zip')
+  studio.answerDialogs(pack, [pack])
+  await card.hover()
+  await page.getByRole('button', { name: 'Share: Anna' }).click()
+  await page.getByText('Character exported', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Delete character: Anna' }).click()
+  await button('Delete').click()
+  await page.getByText('No characters yet').waitFor()
+
+  await page.getByRole('button', { name: 'Import' }).click()
+  await drawer.getByRole('button', { name: 'Import' }).click()
+  await button('Use character').waitFor()
+  await closeDrawer()
+})
+
+test('a person whose picture failed is finished by trying again', async () => {
+  await page.getByRole('button', { name: 'New character' }).click()
+  await button("Let's start").click()
+  await drawer.getByLabel('Name').fill('Ben')
+  await button('Next').click()
+  await drawer.getByText('we make up the look').waitFor()
+  openRouter.answerOnce(IMAGES, refusal(402, 'Insufficient credits'))
+  await button('Create character').click()
+  await drawer.getByRole('alert').getByText('Insufficient credits').waitFor()
+  await button('Try again').click()
+  await button('Use character').waitFor()
   assert.deepEqual(consoleErrors, [])
 })
