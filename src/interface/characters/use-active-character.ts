@@ -1,6 +1,5 @@
 import { computed, ref } from 'vue'
-import { translate } from '../messages.ts'
-import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
+import { characterMentions } from './character-mentions.ts'
 import { useCharacters } from './use-characters.ts'
 
 const activeCharacterId = ref<string | null>(null)
@@ -12,21 +11,9 @@ export function useActiveCharacter() {
   const activeCharacter = computed(
     () => readyCharacters.value.find(({ id }) => id === activeCharacterId.value) ?? null,
   )
-  const characterMentionKind = computed((): MentionKind => ({
-    key: 'character',
-    trigger: translate('characters.mentionTrigger'),
-    description: translate('characters.title'),
-    icon: 'i-ph-user',
-    searchPlaceholder: translate('characters.search'),
-    emptyText: translate('characters.noMatch'),
-    items: readyCharacters.value.map(({ id, name, current }) => ({
-      id,
-      label: name,
-      thumbFileName: current.faceFileName,
-    })),
-    selectedId: activeCharacterId.value,
-    select: setActiveCharacter,
-  }))
+  const characterMentionKind = computed(() =>
+    characterMentions(readyCharacters.value, activeCharacterId.value, setActiveCharacter),
+  )
 
   return { activeCharacter, activeCharacterId, setActiveCharacter, characterMentionKind }
 }

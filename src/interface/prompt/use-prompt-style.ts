@@ -1,8 +1,7 @@
 import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
 import { isReadyStyle, type Style } from '#shared/styles/styles.ts'
 import { optionalBridge } from '../bridge.ts'
-import { translate } from '../messages.ts'
-import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
+import { styleMentions } from '#interface/styles/style-mentions.ts'
 import { useActiveStyle } from '#interface/styles/use-active-style.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
 
@@ -15,21 +14,9 @@ export function usePromptStyle(offersStyles: () => boolean) {
   const loading = ref(true)
   const readyStyles = computed(() => (offersStyles() ? styles.value.filter(isReadyStyle) : []))
   const style = computed(() => readyStyles.value.find(({ id }) => id === activeStyleId.value) ?? null)
-  const styleMentionKind = computed((): MentionKind => ({
-    key: 'style',
-    trigger: translate('promptBox.mention.styleTrigger'),
-    description: translate('promptBox.mention.styleDescription'),
-    icon: 'i-ph-drop',
-    searchPlaceholder: translate('promptBox.mention.searchStyles'),
-    emptyText: translate('promptBox.mention.noStyles'),
-    items: readyStyles.value.map(({ id, name, sheetFileName }) => ({
-      id,
-      label: name,
-      thumbFileName: sheetFileName,
-    })),
-    selectedId: style.value?.id ?? null,
-    select: setActiveStyle,
-  }))
+  const styleMentionKind = computed(() =>
+    styleMentions(readyStyles.value, style.value?.id ?? null, setActiveStyle),
+  )
 
   let stop: (() => void) | undefined
   onMounted(() => {

@@ -10,6 +10,7 @@ import {
   type SocialCreation,
   type SocialFolder,
 } from '#shared/social/social-posts.ts'
+import { announcePost } from './creation-runs.ts'
 import { deleteSocialCreation, duplicateSocialCreation, listSocialCreations } from './social-creations.ts'
 import {
   createSocialFolder,
@@ -51,7 +52,10 @@ export function registerSocialPostsIpc(handle: Handle): void {
       }),
     socialDeleteCreation: (id) =>
       tryAnswer('Failed to delete the post.', () => {
-        deleteSocialCreation(requireIdlePost(id).id)
+        const post = requireIdlePost(id)
+        deleteSocialCreation(post.id)
+        // It may be open elsewhere.
+        announcePost(post.id)
       }),
   })
 }

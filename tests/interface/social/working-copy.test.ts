@@ -13,7 +13,7 @@ mock.timers.enable({ apis: ['setTimeout', 'Date'] })
 const REVIEW: SocialCreationRun = { kind: 'refine', format: 'portrait', startedAt: 0, error: null }
 const BUSY = 'This post is being worked on. Wait for it to finish.'
 
-/** The main process, as far as it knows posts. It writes down keys in an order of its own. */
+/** The main process, as far as it knows posts. It names layouts, and writes down their keys in an order of its own. */
 function postStore(post: SocialCreation) {
   let stored = post
   const listeners = new Set<(id: string) => void>()
@@ -28,7 +28,8 @@ function postStore(post: SocialCreation) {
     saveLayout: async (_id, format, layout) => {
       if (stored.run) return { ok: false, error: BUSY }
       saved.push([format, layout.background])
-      const reordered = Object.fromEntries(Object.entries(layout).toReversed()) as unknown as SocialTemplate
+      const entries = Object.entries({ ...layout, id: stored.id }).toReversed()
+      const reordered = Object.fromEntries(entries) as unknown as SocialTemplate
       return write({ layouts: { ...stored.layouts, [format]: reordered } })
     },
     onChanged: (listener) => {

@@ -14,7 +14,8 @@ import type { useSocialStore } from '../use-social-store.ts'
 export function layoutKey(layout: SocialTemplate | null | undefined, format: string): string {
   if (!layout) return ''
   const { pool: _pool, pendingSlots: _slots, pendingError: _error, ...design } = layout
-  return JSON.stringify(sanitizeSocialCreationLayout(design, format))
+  // A stored layout is called after its post.
+  return JSON.stringify(sanitizeSocialCreationLayout({ ...design, id: 'layout' }, format))
 }
 
 export interface LayoutEdit {

@@ -5,6 +5,7 @@ import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
 import { SOCIAL_POOL_MAX, type SocialPostType } from '#shared/social/social-template.ts'
 import { useSocialFormats } from '../use-social-formats.ts'
 import { LAYOUT_CENTS } from './post-costs.ts'
+import { usePostMentions } from './use-post-mentions.ts'
 import { usePostModels } from './use-post-models.ts'
 
 /** What was asked for each post: who tries again doesn't write it again. */
@@ -36,6 +37,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     imageCount: 1,
     choosesModel: false,
   })
+  const mentions = usePostMentions(() => (wishes.generatesImage = true))
   /** They outlast the form. */
   const imageModelId = ref<string>()
   const modelId = ref<string>()
@@ -73,7 +75,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
       choosesModel: false,
     })
     text.value = briefs.get(retried.id ?? '') ?? ''
-    await models.load(wishes.brandId)
+    await Promise.all([models.load(wishes.brandId), mentions.reset()])
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
   }
@@ -100,6 +102,8 @@ export function usePostForm(brands: () => readonly Brand[]) {
       imageModelId: generatesImage ? (imageModelId.value ?? null) : null,
       imageCount,
       modelId: wishes.choosesModel ? (modelId.value ?? null) : null,
+      styleId: generatesImage ? mentions.styleId.value : null,
+      characterId: generatesImage ? mentions.characterId.value : null,
     }
   }
 
@@ -114,6 +118,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     imageLimit,
     cents,
     models,
+    mentions: mentions.kinds,
     reset,
     toggleFormat,
     request,

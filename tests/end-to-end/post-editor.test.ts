@@ -1,0 +1,132 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import type { Locator } from 'playwright-core'
+import sharp from 'sharp'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
+import type { SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
+import { postLayout, socialPost } from '../support/social.ts'
+import { until } from '../support/until.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { open, close } = await prepareStudio()
+after(close)
+
+const { id: brandId } = createBrand({ name: 'Salt & Rye' })
+updateBrand(brandId, {
+  colors: [
+    { hex: '#14532d', name: 'Fern', role: 'dominant' },
+    { hex: '#f5f0e6', name: 'Flour', role: 'supporting' },
+    { hex: '#e4572e', name: 'Crust', role: 'accent' },
+  ],
+})
+setBrandStatus(brandId, 'done')
+const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: '#e9c46a' } })
+await writeGeneratedMediaFile('loaf.png', await picture.png().toBuffer())
+const layout = postLayout({ pool: ['loaf.png'] })
+const { id } = insertSocialCreation(
+  socialPost({
+    brandId,
+    name: 'Loaf',
+    formats: ['portrait', 'square'],
+    layouts: { portrait: layout, square: { ...layout, format: 'square' } },
+  }),
+)
+let { page } = await open()
+const editor = page.getByRole('dialog', { name: 'Loaf' })
+
+async function openPost(): Promise<void> {
+  await page.getByRole('link', { name: 'Ad creatives' }).click()
+  await page.getByRole('button', { name: 'Salt & Rye' }).click()
+  await page.getByRole('row').filter({ hasText: 'Loaf' }).click()
+  await editor.getByRole('listitem').first().waitFor()
+}
+
+async function stored(): Promise<SocialCreation> {
+  const answer = await page.evaluate((wanted) => window.appBridge.socialGetCreation(wanted), id)
+  return answer.ok ? answer.creation : assert.fail(answer.error)
+}
+
+async function storedWhen(isSo: (layout: SocialTemplate) => boolean, format = 'portrait'): Promise<void> {
+  await until(async () => isSo((await stored()).layouts[format]!))
+}
+
+const layerOf = (template: SocialTemplate, type: SocialLayer['type']) =>
+  template.layers.find((layer) => layer.type === type)!
+
+/** The pointer goes from the middle of an element, in pixels. */
+async function drag(element: Locator, x: number, y: number): Promise<void> {
+  const box = (await element.boundingBox())!
+  const [fromX, fromY] = [box.x + box.width / 2, box.y + box.height / 2]
+  await page.mouse.move(fromX, fromY)
+  await page.mouse.down()
+  await page.mouse.move(fromX + x, fromY + y, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('a post is changed by hand on its canvas, step by step, and each step can be taken back', async () => {
+  await openPost()
+  const before = (await stored()).layouts['portrait']
+  const canvas = editor.getByRole('group', { name: /^Layout of the post/ })
+  const box = (type: SocialLayer['type']) => canvas.locator(`[data-layer-box="${layerOf(layout, type).id}"]`)
+  const { width } = (await canvas.boundingBox())!
+
+  await drag(box('text'), width * 0.2, 0)
+  await storedWhen((template) => layerOf(template, 'text').frame.x === 0.25)
+  assert.equal(layerOf((await stored()).layouts['portrait']!, 'text').frame.h, undefined)
+
+  await box('image').dblclick({ position: { x: 20, y: 200 } })
+  await canvas.hover({ position: { x: width * 0.75, y: 200 } })
+  await page.mouse.wheel(0, -200)
+  await drag(box('image'), 30, 0)
+  await storedWhen((template) => {
+    const image = layerOf(template, 'image')
+    return image.type === 'image' && image.zoom !== undefined && image.focus !== undefined
+  })
+  for (const remaining of [1, 0]) {
+    await page.keyboard.press('Escape')
+    await until(async () => (await editor.getByRole('group', { name: 'Picture' }).count()) === remaining)
+  }
+
+  await editor.getByRole('button', { name: 'Settings of the layer: Star' }).click()
+  const settings = editor.getByRole('group', { name: 'Star' })
+  await settings.getByRole('combobox').first().click()
+  await page.getByRole('option', { name: 'Crust' }).click()
+  await settings.getByRole('combobox').nth(1).click()
+  await page.keyboard.press('Escape')
+  await settings.waitFor()
+  await page.keyboard.press('Escape')
+  await settings.waitFor({ state: 'detached' })
+
+  await editor.getByRole('button', { name: /order.*: Star$/ }).press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await editor.getByRole('button', { name: 'Show or hide: Logo' }).press('Enter')
+  await storedWhen((template) => {
+    const star = layerOf(template, 'shape')
+    const isPainted = star.type === 'shape' && star.fill === 'accent'
+    return isPainted && template.layers.at(-1) === star && layerOf(template, 'logo').hidden === true
+  })
+  assert.deepEqual(await accessibilityProblems(page), [])
+
+  const undo = editor.getByRole('button', { name: 'Undo' })
+  while (await undo.isEnabled()) await page.keyboard.press('Control+z')
+  await until(async () => !(await undo.isEnabled()))
+  await storedWhen((template) => layerOf(template, 'logo').hidden === undefined)
+  assert.deepEqual((await stored()).layouts['portrait'], { ...before, id })
+})
+
+test('what was changed last is stored for its own format, also when the window closes at once', async () => {
+  await editor.getByRole('button', { name: 'Show or hide: Star' }).click()
+  await editor.getByRole('button', { name: 'Next format' }).click()
+  await storedWhen((template) => layerOf(template, 'shape').hidden === true)
+  assert.equal(layerOf((await stored()).layouts['square']!, 'shape').hidden, undefined)
+
+  await editor.getByRole('button', { name: 'Show or hide: Logo' }).click()
+  await page.close({ runBeforeUnload: true })
+  ;({ page } = await open())
+  await storedWhen((template) => layerOf(template, 'logo').hidden === true, 'square')
+})
