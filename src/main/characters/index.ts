@@ -1,5 +1,6 @@
 export * from '#shared/characters/character-rules.ts'
 export * from '#shared/characters/characters.ts'
+export * from './character-analysis.ts'
 export * from './character-runs.ts'
 export * from './character-sheets.ts'
 export * from './character-store.ts'
