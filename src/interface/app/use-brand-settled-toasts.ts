@@ -3,6 +3,7 @@ import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 
 const SETTLED_TOAST_MEMORY = 50
 
@@ -26,7 +27,7 @@ export function useBrandSettledToasts(): () => void {
     if (watched) return
     const options = { id: `brand-${key}` }
     if (event.status === 'done') notifySuccess(translate('brands.toast.done'), event.name, options)
-    else notifyError(event.error ?? translate('common.error'), translate('brands.toast.failed'), options)
+    else notifyError(brandFailureText(event.error), translate('brands.toast.failed'), options)
   })
 
   const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {

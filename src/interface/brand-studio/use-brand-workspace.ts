@@ -2,6 +2,7 @@ import { useSessionStorage } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, type Placeholders } from './board/board-tiles.ts'
@@ -116,6 +117,9 @@ export function useBrandWorkspace(brandId: string) {
     const isOver = (record.status === 'done' || record.status === 'error') && redrawing.size === 0
     if (logoGenerating || !(isOver || buildWaits)) return
     polling.stop()
+    // The board says it above everything else, far from where more pictures were asked for.
+    const wasExtra = runningOp.value === 'more' || runningOp.value === 'regen'
+    if (wasExtra && record.status === 'error') notifyError(brandFailureText(record.generationError))
     runningOp.value = null
   }
 

@@ -4,9 +4,12 @@ import { classifyOpenRouterError, isKeyLimitError } from '#shared/account/openro
 import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
 import { BRAND_WORK_LOST_ERROR } from '#shared/brands/brands.ts'
 
-/** What a brand's record says of its failed work, in words that help. Null when it says nothing. */
-export function brandFailureText(error: string | null | undefined): string | null {
-  if (!error) return null
+/** What a brand's record says of its failed work, in words that help. `fallback` is for when it says nothing. */
+export function brandFailureText(
+  error: string | null | undefined,
+  fallback = translate('common.error'),
+): string {
+  if (!error) return fallback
   if (error === BRAND_WORK_LOST_ERROR) return translate('brands.errors.interrupted')
   const errorCategory = classifyOpenRouterError({ message: error })
   if (errorCategory === 'no_credits' && !isKeyLimitError(error)) {
