@@ -37,6 +37,7 @@ interface Groups {
   sidebarCredits: typeof import('./en/sidebarCredits.json')
   social: typeof import('./en/social.json')
   splitterNode: typeof import('./en/splitterNode.json')
+  styles: typeof import('./en/styles.json')
   telemetry: typeof import('./en/telemetry.json')
   terms: typeof import('./en/terms.json')
   tutorial: typeof import('./en/tutorial.json')

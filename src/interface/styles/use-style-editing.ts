@@ -1,0 +1,169 @@
+import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
+import { useAdminModels } from '#interface/account/admin-models.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { optionalBridge } from '#interface/bridge.ts'
+import { currentLanguage } from '#interface/messages.ts'
+import { useStylesApi } from '#interface/styles/use-styles-api.ts'
+import { STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
+import type { Style } from '#shared/styles/styles.ts'
+
+/** About what reading the images costs beside the sheet. */
+const ANALYSIS_CENTS = 8
+
+interface StyleEditingOptions {
+  open: () => boolean
+  /** Null for a new style. */
+  styleId: () => string | null
+  /** There is another style now. */
+  created: (style: Style) => void
+}
+
+export type StyleEditing = ReturnType<typeof useStyleEditing>
+
+/** One style on its way: picked, made, shown, and changed again. */
+export function useStyleEditing({ open, styleId, created }: StyleEditingOptions) {
+  const api = useStylesApi()
+  const { notifyError } = useNotify()
+
+  const style = shallowRef<Style | null>(null)
+  const picks = ref<string[]>([])
+  const focus = ref('')
+  const isEditing = ref(false)
+  const saveAsNew = ref(false)
+  const isBusy = ref(false)
+  const stage = ref<'intro' | 'pick'>('intro')
+  const cents = ref<number | null>(null)
+
+  const view = computed(() => {
+    if (isEditing.value) return 'pick'
+    if (!style.value) return styleId() ? 'loading' : stage.value
+    const { status } = style.value
+    return status === 'done' || status === 'error' ? status : 'working'
+  })
+  const missing = computed(() => Math.max(0, STYLE_MIN_IMAGES - picks.value.length))
+
+  watch(
+    () => open() && (styleId() ?? 'new'),
+    (id) => {
+      if (!id) return
+      if (id === 'new') void loadPrice()
+      else if (id !== style.value?.id) void load(id)
+    },
+    { immediate: true },
+  )
+
+  let stopListening: (() => void) | undefined
+  onMounted(() => {
+    stopListening = optionalBridge.onStyleUpdated?.((updated) => {
+      if (updated.id === style.value?.id) style.value = updated
+    })
+  })
+  onBeforeUnmount(() => stopListening?.())
+
+  async function load(id: string): Promise<void> {
+    await answered(
+      () => api.get(id),
+      (loaded) => {
+        if (styleId() === id) style.value = loaded
+      },
+    )
+  }
+
+  async function loadPrice(): Promise<void> {
+    const answer = await useAdminModels()
+      .listModels()
+      .catch(() => null)
+    const models = answer?.ok ? answer.models : []
+    const model = models.find(
+      ({ isEnabled, supportedParameters }) => isEnabled && Boolean(supportedParameters?.['input_references']),
+    )
+    const price = model?.estimatedPriceCents ?? 0
+    cents.value = price > 0 ? price + ANALYSIS_CENTS : null
+  }
+
+  /** Nothing else can be asked for meanwhile. A failure leaves everything as it is. */
+  async function answered(
+    ask: () => ReturnType<typeof api.get>,
+    take: (style: Style) => void,
+  ): Promise<void> {
+    if (isBusy.value) return
+    isBusy.value = true
+    try {
+      const answer = await ask()
+      if (answer.ok) take(answer.style)
+      else notifyError(answer)
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  async function generate(): Promise<void> {
+    if (missing.value > 0) return
+    const request = { sourceFileNames: picks.value, focus: focus.value, locale: currentLanguage.value }
+    const edited = isEditing.value ? style.value : null
+    if (!edited) {
+      return answered(
+        () => api.create(request),
+        (made) => {
+          style.value = made
+          created(made)
+        },
+      )
+    }
+    const asNew = saveAsNew.value
+    await answered(
+      () => api.regenerate({ ...request, id: edited.id, asNew }),
+      (made) => {
+        isEditing.value = false
+        style.value = made
+        if (asNew) created(made)
+      },
+    )
+  }
+
+  async function retry(): Promise<void> {
+    const id = style.value?.id
+    if (!id) return
+    await answered(
+      () => api.retry(id, currentLanguage.value),
+      (retried) => (style.value = retried),
+    )
+  }
+
+  function edit(): void {
+    picks.value = [...(style.value?.sourceFileNames ?? [])]
+    focus.value = style.value?.focus ?? ''
+    saveAsNew.value = false
+    isEditing.value = true
+    if (cents.value === null) void loadPrice()
+  }
+
+  /** For the next style. */
+  function reset(): void {
+    isEditing.value = false
+    saveAsNew.value = false
+    focus.value = ''
+    picks.value = []
+    style.value = null
+    stage.value = 'intro'
+  }
+
+  return {
+    style,
+    picks,
+    focus,
+    isEditing,
+    saveAsNew,
+    isBusy,
+    stage,
+    cents,
+    view,
+    missing,
+    generate,
+    retry,
+    edit,
+    reset,
+  }
+}
