@@ -31,8 +31,9 @@ export function writeColumn(brandId: string, column: string, value: string | num
 }
 
 /** A finished brand, which images can be made for. */
-export function addReadyBrand(name: string): void {
+export function addReadyBrand(name: string): string {
   const { id } = createBrand({ name })
   updateBrand(id, { colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }] })
   setBrandStatus(id, 'done')
+  return id
 }
