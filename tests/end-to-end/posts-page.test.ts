@@ -52,6 +52,13 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await made.locator('img').first().waitFor()
   await made.click()
   await editor.getByRole('heading', { name }).waitFor()
+
+  services.openRouter.setCredits(0)
+  const instruction = editor.getByRole('textbox')
+  await instruction.fill('A bigger headline')
+  await editor.getByRole('button', { name: 'Refine' }).click()
+  await editor.getByText('does not have enough credit').waitFor()
+  assert.equal(await instruction.inputValue(), 'A bigger headline')
   await editor.getByRole('button', { name: 'Close' }).first().click()
   await editor.waitFor({ state: 'hidden' })
 

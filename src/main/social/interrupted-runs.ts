@@ -1,8 +1,7 @@
 import type { SQLOutputValue } from 'node:sqlite'
 import { getDatabase } from '#main/core/database/database.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
-
-export const SOCIAL_RUN_INTERRUPTED = 'Interrupted: the app was closed while this was running.'
+import { SOCIAL_RUN_INTERRUPTED } from '#shared/social/social-posts.ts'
 
 /** What the last exit cut off won't go on. The post says so, and whoever opens it can try again. */
 export function failOrphanedSocialRuns(): void {

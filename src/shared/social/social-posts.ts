@@ -5,6 +5,8 @@ import { SOCIAL_POOL_MAX, type SocialTemplate } from './social-template.ts'
 
 export const FOLDER_NAME_MAX = 80
 export const POST_NAME_MAX = 60
+/** What a run's error says after an exit that cut it off. */
+export const SOCIAL_RUN_INTERRUPTED = 'Interrupted: the app was closed while this was running.'
 
 /** Folders belong to a brand. */
 export interface SocialFolder {

@@ -138,6 +138,15 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       added = []
     },
   )
+  // The words of a change that failed are there to be tried again.
+  watch(
+    () => post.value?.run,
+    (run, before) => {
+      const hasFailed = run?.error && run.kind === 'refine' && run.startedAt === before?.startedAt
+      const asked = work.latest.value
+      if (hasFailed && asked?.kind === 'refine') instruction.value ||= asked.text
+    },
+  )
   // Deleted elsewhere.
   watch(post, async (now, before) => {
     if (now || !before || before.id !== postId.value || !open.value) return
