@@ -71,4 +71,11 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByText('This folder is empty.').waitFor()
   assert.deepEqual(await accessibilityProblems(page), [])
+
+  await page.getByRole('link', { name: 'Brands' }).click()
+  await page.getByRole('link', { name: 'Salt & Rye' }).click()
+  await page.locator('[data-social-layer]').first().waitFor()
+  await page.getByRole('link', { name: 'Create posts' }).last().click()
+  await editor.getByRole('heading', { name }).waitFor()
+  assert.match(page.url(), new RegExp(`#/social\\?brand=${brandId}$`), 'the way back does not open it again')
 })
