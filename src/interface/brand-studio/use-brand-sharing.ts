@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
@@ -53,20 +54,12 @@ export function useBrandSharing({ brandId, brand }: BrandWorkspace) {
   }
 
   const deleteOpen = ref(false)
-  const isDeleting = ref(false)
+  const { isRunning: isDeleting, run: runDeletion } = useOneCall()
 
   async function remove(): Promise<void> {
-    isDeleting.value = true
-    try {
-      const answer = await api.remove(brandId)
-      if (!answer.ok) return notifyError(answer.error)
-      deleteOpen.value = false
-      await router.push('/brands')
-    } catch (error) {
-      notifyError(error)
-    } finally {
-      isDeleting.value = false
-    }
+    if (!(await runDeletion(() => api.remove(brandId)))) return
+    deleteOpen.value = false
+    await router.push('/brands')
   }
 
   return { shareOpen, isSharing, postCount, includePosts, openShare, share, deleteOpen, isDeleting, remove }

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import { translate } from '../messages.ts'
 import { useCharacters } from './use-characters.ts'
 
@@ -9,21 +10,13 @@ export function useCharacterPacks(show: (id: string) => void) {
   const { notifyError, notifySuccess } = useNotify()
 
   const importOpen = ref(false)
-  const isImporting = ref(false)
+  const { isRunning: isImporting, run: runImport } = useOneCall()
   const exportingId = ref<string | null>(null)
 
   async function importPack(): Promise<void> {
     importOpen.value = false
-    isImporting.value = true
-    try {
-      const answer = await api.importPack()
-      if (answer.ok) show(answer.character.id)
-      else if (!answer.canceled) notifyError(answer)
-    } catch (error) {
-      notifyError(error)
-    } finally {
-      isImporting.value = false
-    }
+    const answer = await runImport(api.importPack)
+    if (answer) show(answer.character.id)
   }
 
   async function exportPack(id: string): Promise<void> {

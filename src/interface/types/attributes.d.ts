@@ -2,6 +2,7 @@ export {}
 declare module 'vue' {
   interface AllowedComponentProps {
     id?: string
+    inert?: boolean
     role?: string
     tabindex?: number
     title?: string

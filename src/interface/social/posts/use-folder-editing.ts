@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import type { SocialFolder } from '#shared/social/social-posts.ts'
 import { useSocialStore } from '../use-social-store.ts'
-import { useOneCall } from './use-one-call.ts'
 import type { PostLists } from './use-post-lists.ts'
 
 /** Makes, renames and deletes folders, each in its dialog. */

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import { bridge } from '#interface/bridge.ts'
 import { translate } from '#interface/messages.ts'
 import { isBrandReady } from '#shared/brands/brands.ts'
-import { useOneCall } from './use-one-call.ts'
 import type { PostLists } from './use-post-lists.ts'
 import type { PostPlace } from './use-post-place.ts'
 

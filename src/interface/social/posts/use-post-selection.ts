@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import { useSocialStore } from '../use-social-store.ts'
-import { useOneCall } from './use-one-call.ts'
 import type { PostLists } from './use-post-lists.ts'
 
 /** Several posts at once: selected, and moved into folders by a menu or by dragging. */

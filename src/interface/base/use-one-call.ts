@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { useNotify } from './use-notify.ts'
 
 /** For what a button does: while it runs, a second press is ignored. Failures are shown, and answer null. */
 export function useOneCall() {
