@@ -13,7 +13,7 @@ export interface SocialPostLook extends SocialRenderLook {
 export function socialPostLook(
   brand: Brand | null | undefined,
   look: SocialLook | null | undefined,
-  template: SocialTemplate,
+  template: Pick<SocialTemplate, 'pool'>,
 ): SocialPostLook {
   return {
     ...socialRenderLookFor(brand, look),

@@ -78,8 +78,11 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   })
   const locked = computed(() => state.value !== 'done' || work.preparing.value || exportingId.value !== null)
   const waitsForPictures = computed(() => primary.value !== undefined && isWaitingForPictures(primary.value))
+  const hasLayout = computed(() => copy.layout.value !== null)
+  /** The same list while layers are edited: what it belongs to isn't drawn anew with every step. */
+  const pool = computed(() => copy.layout.value?.pool)
   const look = computed(() =>
-    copy.layout.value ? socialPostLook(brand.value, post.value?.look, copy.layout.value) : null,
+    hasLayout.value ? socialPostLook(brand.value, post.value?.look, { pool: pool.value }) : null,
   )
 
   /** The words for the next change. */
