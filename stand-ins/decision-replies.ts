@@ -1,3 +1,5 @@
+import { seeded } from './seeded.ts'
+
 export interface DecisionRequest {
   model: string
   state: unknown
@@ -12,16 +14,17 @@ const CLEAR_YES = 2
 
 /** Decides for what shares the most words with the facts. Where these say nothing, a score is good but not the best. */
 export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
-  const facts = new Set(wordsOf(textsIn(state)))
+  const { request, post } = state as { request?: string; post?: { brief: string } }
+  // What the brand is like would give all of its posts the same looks.
+  const facts = new Set(wordsOf(textsIn(post ?? state)))
   const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
-  const { request } = state as { request?: string }
   const answers = Object.entries(questions).map(([id, { type, instructions, criteria }]) => {
     if (request !== undefined) return [id, replyToWish(request, id, instructions)]
     if (instructions.includes('the prompt for slot '))
       return [id, { noul: failsGate(instructions, state) ? 0.9 : 0.1 }]
     const options = Object.entries(criteria).map(([key, text]) => ({
       key,
-      likeness: likeness(`${key} ${text}`),
+      likeness: post && id === 'structure' ? seeded(post.brief + key).number() : likeness(`${key} ${text}`),
     }))
     if (type === 'noul') {
       const [yes = 0, no = 0] = ['true', 'false'].map(

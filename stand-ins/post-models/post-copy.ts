@@ -2,7 +2,7 @@ import type { KnownBrand } from '../brand-models/known-brand.ts'
 import { upperFirst } from '../brand-models/known-brand.ts'
 import { seeded } from '../seeded.ts'
 import type { Copy } from './parts.ts'
-import { POST_IDEAS } from './post-ideas.ts'
+import { COMPANIONS, POST_IDEAS } from './post-ideas.ts'
 
 const QUOTED = /"([^"]+)"|“([^”]+)”|„([^”"]+)[”"]|«([^»]+)»/g
 
@@ -14,10 +14,11 @@ export function quotationsIn(text: string): string[] {
 /** The words on a post: those that the brief quotes, else what it speaks of, else an idea for the trade. */
 export function writeCopy({ name, trade, language }: KnownBrand, brief: string): Copy {
   const { pick } = seeded(`${name} ${brief}`)
-  const idea = pick(POST_IDEAS[trade.name][language])
+  const ideas = POST_IDEAS[trade.name][language]
   const [headline, line, cta] = quotationsIn(brief)
   const [subject, detail] = headline ? [] : subjectsOf(brief)
-  const words = headline ?? subject ?? idea.headline
+  const words = headline ?? subject ?? pick(ideas).headline
+  const idea = ideas.find((known) => known.headline === words) ?? pick(COMPANIONS[language])
   return {
     headline: words,
     line: line ?? detail ?? idea.line,
@@ -31,7 +32,9 @@ export function writeCopy({ name, trade, language }: KnownBrand, brief: string):
 const OPENING =
   /^(?:please )?(?:make|create|write|design|announce|post|show|promote|tell|we want|i want|zrób|stwórz|napisz|ogłoś|pokaż|przygotuj|chcemy|chcę)\b(?: (?:people|everyone|a|an|the|post|to|say|about|that|for|on|o|że|post o|na temat|pokazać))*\s+/i
 
-const SENTENCE = /[^.!?\n]+[.!?]?/g
+/** A point within a number ends nothing. */
+const SENTENCE = /(?:[^.!?\n]|\.(?=\d))+[.!?]?/g
+const CLAUSE_END = /[,;:.!?–—](?!\d)/
 const HEADLINE_WORDS = 8
 /** Where the sentence could have ended. */
 const SIDE_CLAUSE = /\s(?:who|that|which|because|so that|where|który|która|które|bo|żeby|gdzie)\s.*$/i
@@ -42,13 +45,21 @@ const LOOSE_END =
 /** A headline and a line from a brief that quotes nothing. */
 function subjectsOf(brief: string): string[] {
   const [first = '', ...others] = (brief.match(SENTENCE) ?? []).map((sentence) => sentence.trim())
-  const [clause = ''] = first.replace(OPENING, '').split(/[,;:.!?–—]/)
-  const isLong = clause.trim().split(/\s+/).length > 5
+  // "New: rye crispbread" is about the crispbread.
+  const clauses = first
+    .replace(/^\p{L}+: /u, '')
+    .replace(OPENING, '')
+    .split(CLAUSE_END)
+  const [clause = '', ...details] = clauses.map((part) => part.trim())
+  const isLong = clause.split(/\s+/).length > 5
   const core = isLong ? clause.replace(SIDE_CLAUSE, '') : clause
-  let headline = core.trim().split(/\s+/).slice(0, HEADLINE_WORDS).join(' ')
+  let headline = core.split(/\s+/).slice(0, HEADLINE_WORDS).join(' ')
   while (LOOSE_END.test(headline)) headline = headline.replace(LOOSE_END, '')
-  const line = others.find((sentence) => sentence.split(/\s+/).length <= LINE_WORDS)
-  return headline ? [upperFirst(headline), ...(line ? [line] : [])] : []
+  const line = [...others, ...details].find((words) => {
+    const { length } = words.split(/\s+/)
+    return length > 1 && length <= LINE_WORDS
+  })
+  return headline ? [upperFirst(headline), ...(line ? [upperFirst(line)] : [])] : []
 }
 
 /** What a content calendar would list. */

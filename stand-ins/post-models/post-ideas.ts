@@ -9,6 +9,8 @@ export interface PostIdea {
   label: string
 }
 
+type Companion = Omit<PostIdea, 'headline'>
+
 const idea = (headline: string, line: string, cta: string, label: string): PostIdea => ({
   headline,
   line,
@@ -102,4 +104,18 @@ export const POST_IDEAS: Record<Trade['name'], Record<Language, readonly [PostId
       idea('Robione powoli, używane co dzień', 'Ślady narzędzi zostają.', 'Przyjrzyj się', 'Warsztat'),
     ],
   },
+}
+
+/** What goes with every headline that people think of themselves. */
+export const COMPANIONS: Record<Language, readonly [Companion, ...Companion[]]> = {
+  en: [
+    { line: 'Come and see for yourself.', cta: 'See more', label: 'Good to know' },
+    { line: 'Ask us about it.', cta: 'Ask us', label: 'From us' },
+    { line: 'We look forward to you.', cta: 'Join us', label: 'For you' },
+  ],
+  pl: [
+    { line: 'Przyjdź i przekonaj się.', cta: 'Zobacz', label: 'Warto wiedzieć' },
+    { line: 'Zapytaj nas o szczegóły.', cta: 'Zapytaj', label: 'Od nas' },
+    { line: 'Czekamy na Ciebie.', cta: 'Dołącz', label: 'Dla Ciebie' },
+  ],
 }
