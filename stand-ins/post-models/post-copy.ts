@@ -36,11 +36,13 @@ const OPENING =
 const SENTENCE = /(?:[^.!?\n]|\.(?=\d))+[.!?]?/g
 const CLAUSE_END = /[,;:.!?–—](?!\d)/
 const HEADLINE_WORDS = 8
+/** A long clause that says two things. */
+const TWO_THINGS = /^((?:\S+ ){3,}?\S+) (?:and|but|oraz|i|ale) (.+)$/
 /** Where the sentence could have ended. */
 const SIDE_CLAUSE = /\s(?:who|that|which|because|so that|where|który|która|które|bo|żeby|gdzie)\s.*$/i
 const LINE_WORDS = 10
 const LOOSE_END =
-  /\s(?:the|a|an|of|and|or|in|on|at|for|to|with|our|is|w|z|i|na|do|od|o|u|dla|nasz|nasza|nasze)$/i
+  /\s(?:the|a|an|of|and|or|in|on|at|for|from|to|with|our|is|w|z|i|na|do|od|o|u|dla|nasz|nasza|nasze)$/i
 
 /** A headline and a line from a brief that quotes nothing. */
 function subjectsOf(brief: string): string[] {
@@ -50,9 +52,12 @@ function subjectsOf(brief: string): string[] {
     .replace(/^\p{L}+: /u, '')
     .replace(OPENING, '')
     .split(CLAUSE_END)
-  const [clause = '', ...details] = clauses.map((part) => part.trim())
-  const isLong = clause.split(/\s+/).length > 5
-  const core = isLong ? clause.replace(SIDE_CLAUSE, '') : clause
+  const [clause = '', ...details] = clauses.flatMap((part) => {
+    const words = part.trim()
+    const isLong = words.split(/\s+/).length > HEADLINE_WORDS
+    return (isLong && TWO_THINGS.exec(words)?.slice(1)) || words
+  })
+  const core = clause.split(/\s+/).length > 5 ? clause.replace(SIDE_CLAUSE, '') : clause
   let headline = core.split(/\s+/).slice(0, HEADLINE_WORDS).join(' ')
   while (LOOSE_END.test(headline)) headline = headline.replace(LOOSE_END, '')
   const line = [...others, ...details].find((words) => {
