@@ -1,5 +1,6 @@
 import { replyAsArtDirector } from './brand-models/art-director.ts'
 import { replyAsDesk } from './brand-models/desk.ts'
+import { replyAsBookDesigner, replyAsBookWriter } from './brand-models/book-writer.ts'
 import { replyAsPatternDesigner } from './brand-models/pattern-designer.ts'
 import { replyAsBrandDirector } from './brand-models/refiner.ts'
 import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strategist.ts'
@@ -97,6 +98,8 @@ export const TASK_REPLIES: {
     reply: replyAsStyleAnalyst,
   },
   { system: /^You are a senior colourist/, reply: replyAsColourist },
+  { system: /^You are a senior brand strategist\. You write the copy/, reply: replyAsBookWriter },
+  { system: /^You are a senior editorial designer\. You edit one page/, reply: replyAsBookDesigner },
   { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
   { system: /^You are a senior brand director\. You receive/, reply: replyWithEssence },
   {

@@ -1,14 +1,11 @@
-import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
+import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
 
 const SETTLED_TOAST_MEMORY = 50
-
-/** The brand whose brandbook is on screen. */
-export const brandbookOpenFor = ref<string | null>(null)
 
 const settledBefore = new Set<string>()
 let installed = false

@@ -1,4 +1,5 @@
 import type { Handle } from '#bridge/handlers.ts'
+import { registerBrandbookIpc } from '#main/brandbook/brandbook-ipc.ts'
 import { registerBrandBoardIpc } from '#main/brands/brand-board-ipc.ts'
 import { registerBrandInspirationIpc } from '#main/brands/brand-inspiration-ipc.ts'
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
@@ -53,6 +54,7 @@ export function registerChannels(handle: Handle): void {
   registerBrandPatternsIpc(handle)
   registerBrandRefinementIpc(handle)
   registerBrandPacksIpc(handle)
+  registerBrandbookIpc(handle)
   registerPhotoEditIpc(handle)
   registerSocialPostsIpc(handle)
   registerSocialFormatsIpc(handle)

@@ -1,4 +1,3 @@
-import { brandbookMembers } from '#bridge/brandbook.ts'
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
@@ -16,13 +15,7 @@ interface Member {
 }
 
 /** The families whose features are still to come. */
-const UNAVAILABLE_FAMILIES = [
-  orchestrationsMembers,
-  customRecipesMembers,
-  brandbookMembers,
-  socialMembers,
-  figmaMembers,
-]
+const UNAVAILABLE_FAMILIES = [orchestrationsMembers, customRecipesMembers, socialMembers, figmaMembers]
 
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {

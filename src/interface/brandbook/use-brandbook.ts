@@ -1,0 +1,238 @@
+import { computed, onBeforeUnmount, onMounted, reactive, ref, shallowRef, watch } from 'vue'
+import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { bridge, optionalBridge } from '#interface/bridge.ts'
+import { translate } from '#interface/messages.ts'
+import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
+import type { BrandbookCopy } from '#shared/brandbook/brandbook-copy.ts'
+import {
+  brandbookFileRef,
+  type BrandbookState,
+  EMPTY_BRANDBOOK_STATE,
+  SLOT_IMAGES_MAX,
+} from '#shared/brandbook/brandbook-state.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { pageVariantCount } from './brandbook-pages.ts'
+import { planBrandbookPages } from './plan-brandbook.ts'
+import { useBrandbookTheme } from './use-brandbook-theme.ts'
+
+export type BrandbookDrawerView = 'loading' | 'choose' | 'boosting' | 'book'
+
+interface BrandbookSource {
+  brand: () => Brand
+  images: () => readonly MoodImage[]
+  patternShots: () => readonly MoodImage[]
+  open: () => boolean
+  /** Has one picture made for the brand's board. */
+  generate: (order: PromptSubmit) => Promise<string[]>
+}
+
+/** A brand's book as the user has it before them: its texts, its choices and all that runs on it. */
+export function useBrandbook({ brand, images, patternShots, open, generate }: BrandbookSource) {
+  const { notifyError } = useNotify()
+  const view = ref<BrandbookDrawerView>('loading')
+  const copy = shallowRef<BrandbookCopy | null>(null)
+  const state = shallowRef<BrandbookState>(EMPTY_BRANDBOOK_STATE)
+  const aiPages = shallowRef<Record<string, string>>({})
+  const costs = shallowRef({ boost: 0, pageEdit: 0 })
+  const isBoosting = ref(false)
+  const aiEditing = reactive(new Set<string>())
+
+  const { theme, logoReady } = useBrandbookTheme(brand, open, () => state.value.dark)
+  const plan = computed(() =>
+    planBrandbookPages({
+      brand: brand(),
+      images: images(),
+      copy: copy.value,
+      labels: theme.value.labels,
+      state: state.value,
+      aiPageIds: new Set(Object.keys(aiPages.value)),
+      hasLockups: Boolean(theme.value.logo?.lockups),
+      patternShots: patternShots(),
+    }),
+  )
+
+  /** The screen never waits for it. */
+  function save(changes: Partial<BrandbookState>): void {
+    state.value = { ...state.value, ...changes }
+    bridge.saveBrandbookState(brand().id, JSON.parse(JSON.stringify(state.value))).then(
+      (answer) => answer.ok || notifyError(answer),
+      (error: unknown) => notifyError(error),
+    )
+  }
+
+  async function load(): Promise<void> {
+    view.value = 'loading'
+    const { id } = brand()
+    try {
+      const answer = await bridge.getBrandbookCopy(id)
+      if (id !== brand().id) return
+      if (!answer.ok) throw answer
+      copy.value = answer.copy
+      state.value = answer.state
+      aiPages.value = answer.pages
+      costs.value = { boost: answer.boostCostCents, pageEdit: answer.pageEditCostCents }
+      isBoosting.value = !answer.copy && answer.boosting
+      if (isBoosting.value) view.value = 'boosting'
+      else view.value = answer.copy || answer.state.basicSeen ? 'book' : 'choose'
+    } catch (error) {
+      notifyError(error)
+      view.value = 'choose'
+    }
+  }
+
+  function showBasic(): void {
+    view.value = 'book'
+    if (!state.value.basicSeen) save({ basicSeen: true })
+  }
+
+  /** The call of this very drawer is under way: its end is told by the answer, not by the event. */
+  let ownBoost = false
+
+  async function boost(): Promise<void> {
+    if (isBoosting.value) return
+    isBoosting.value = true
+    ownBoost = true
+    view.value = 'boosting'
+    try {
+      const answer = await bridge.boostBrandbook(brand().id)
+      if (!answer.ok) throw answer
+      copy.value = answer.copy
+      view.value = 'book'
+    } catch (error) {
+      boostFailed(error)
+    } finally {
+      ownBoost = false
+      isBoosting.value = false
+    }
+  }
+
+  function boostFailed(error: unknown): void {
+    if (open()) notifyError(error)
+    view.value = copy.value ? 'book' : 'choose'
+  }
+
+  let stopListening: (() => void) | undefined
+  onMounted(() => {
+    stopListening = optionalBridge.onBrandbookBoosted?.((event) => {
+      if (event.brandId !== brand().id || ownBoost || !isBoosting.value) return
+      isBoosting.value = false
+      if (event.ok) void load()
+      else boostFailed(event.error ?? translate('common.error'))
+    })
+  })
+
+  watch(
+    open,
+    (isOpen) => {
+      if (isOpen) {
+        brandbookOpenFor.value = brand().id
+        void load()
+      } else {
+        leave()
+      }
+    },
+    { immediate: true },
+  )
+  onBeforeUnmount(() => {
+    stopListening?.()
+    leave()
+  })
+
+  function leave(): void {
+    if (brandbookOpenFor.value === brand().id) brandbookOpenFor.value = null
+  }
+
+  // The first showing decides which picture stands where.
+  watch(
+    () => (view.value === 'book' ? plan.value.layout : null),
+    (planned) => {
+      if (!planned) return
+      const saved = state.value.layout
+      const slots = { ...planned.slots, ...saved?.slots }
+      const gallery = saved?.gallery.length ? saved.gallery : planned.gallery
+      const isKnown =
+        saved &&
+        Object.keys(slots).length === Object.keys(saved.slots).length &&
+        gallery.length === saved.gallery.length
+      if (!isKnown) save({ layout: { slots, gallery } })
+    },
+  )
+
+  function turnLook(pageId: string, delta: number): void {
+    const count = pageVariantCount(pageId in aiPages.value)
+    const look = ((state.value.variants[pageId] ?? 0) + delta + count) % count
+    save({ variants: { ...state.value.variants, [pageId]: look } })
+  }
+
+  function putFirst(slotKey: string, id: string): void {
+    const older = (state.value.images[slotKey] ?? []).filter((known) => known !== id)
+    save({ images: { ...state.value.images, [slotKey]: [id, ...older].slice(0, SLOT_IMAGES_MAX) } })
+  }
+
+  async function redraw(slotKey: string, order: PromptSubmit): Promise<void> {
+    if (!order.modelId) return
+    const [id] = await generate({
+      ...order,
+      generations: 1,
+      referenceFileNames: [...order.referenceFileNames],
+    })
+    if (id) putFirst(slotKey, id)
+  }
+
+  // What could not be drawn leaves its place to the picture before.
+  watch(
+    () => plan.value.pending,
+    (pending, before) => {
+      const failed = before.filter((slot) => {
+        const [id] = state.value.images[slot] ?? []
+        return (
+          !pending.includes(slot) && images().some((image) => image.id === id && image.status === 'failed')
+        )
+      })
+      if (failed.length === 0) return
+      notifyError(translate('brands.brandbook.imageFailed'))
+      const left = Object.entries(state.value.images).map(
+        ([slot, ids]) => [slot, failed.includes(slot) ? ids.slice(1) : ids] as const,
+      )
+      save({ images: Object.fromEntries(left.filter(([, ids]) => ids.length > 0)) })
+    },
+  )
+
+  async function editPage(pageId: string, instruction: string, html: string): Promise<void> {
+    if (aiEditing.has(pageId)) return
+    aiEditing.add(pageId)
+    try {
+      const answer = await bridge.editBrandbookPage({ brandId: brand().id, pageId, html, instruction })
+      if (!answer.ok) return notifyError(answer)
+      aiPages.value = { ...aiPages.value, [pageId]: answer.html }
+      save({ variants: { ...state.value.variants, [pageId]: 3 } })
+    } catch (error) {
+      notifyError(error)
+    } finally {
+      aiEditing.delete(pageId)
+    }
+  }
+
+  return {
+    view,
+    copy,
+    state,
+    aiPages,
+    costs,
+    isBoosting,
+    aiEditing,
+    theme,
+    logoReady,
+    plan,
+    save,
+    showBasic,
+    boost,
+    turnLook,
+    redraw,
+    pick: (slotKey: string, fileName: string) => putFirst(slotKey, brandbookFileRef(fileName)),
+    editPage,
+  }
+}
+
+export type Brandbook = ReturnType<typeof useBrandbook>

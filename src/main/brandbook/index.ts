@@ -1,0 +1,5 @@
+export * from '#shared/brandbook/brandbook-copy.ts'
+export * from '#shared/brandbook/brandbook-state.ts'
+export * from './brandbook-copy.ts'
+export * from './brandbook-export.ts'
+export * from './brandbook-pages.ts'

@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { unzipSync } from 'fflate'
+import sharp from 'sharp'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { moodImage } from '../support/brands.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const PICTURES = 7
+const { services, dataFolder, open, close } = await prepareStudio()
+after(close)
+
+const logo = await saveBrandLogoUpload('logo.svg', Buffer.from(SAMPLE_LOGOS.symbolBeside))
+if (!logo.ok) assert.fail(logo.error)
+const { id } = createBrand({ name: 'Gęgaj', companyDescription: 'Ceramics from one kiln.' })
+const moodImages = Array.from({ length: PICTURES }, (_, index) => moodImage(`picture-${index}`))
+for (const [index, { fileName }] of moodImages.entries()) {
+  const background = { r: 30 * index, g: 110, b: 160 }
+  const image = sharp({ create: { width: 300, height: 200, channels: 3, background } })
+  await writeGeneratedMediaFile(String(fileName), await image.png().toBuffer())
+}
+updateBrand(id, {
+  colors: [
+    { hex: '#14532d', name: 'Fern', role: 'dominant' },
+    { hex: '#f6efe2', name: 'Oat', role: 'secondary' },
+  ],
+  logoFileName: logo.fileName,
+  logoSvgFileName: logo.logoSvgFileName,
+  moodImages,
+})
+setBrandStatus(id, 'done')
+const studio = await open()
+const { page, consoleErrors } = studio
+const drawer = page.getByRole('dialog', { name: 'Brandbook' })
+const sheet = (name: string) => drawer.locator(`[data-bb-sheet="${name}"]`)
+
+async function download(button: string, fileName: string): Promise<Buffer> {
+  const path = join(dataFolder, fileName)
+  studio.answerDialogs(path, [])
+  await drawer.getByRole('button', { name: button }).click()
+  await page.getByText(path).first().waitFor()
+  return readFileSync(path)
+}
+
+test('a brand becomes a book that is changed by hand and in words, and handed over', async () => {
+  await page.getByRole('link', { name: 'Brands', exact: true }).click()
+  await page.getByRole('article').hover()
+  await page.getByRole('link', { name: 'Export brandbook: Gęgaj' }).click()
+  const prepare = drawer.getByRole('button', { name: 'Prepare materials' })
+  await prepare.waitFor()
+  assert.deepEqual(await accessibilityProblems(page), [])
+  await prepare.click()
+  await sheet('about').getByText('Ceramics from one kiln.').waitFor()
+
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
+  const wish = page.getByPlaceholder('full-width photo')
+  services.openRouter.answerOnce(CHAT_ROUTE, chatAnswer('Sorry, I cannot do that.'))
+  await wish.fill('We are hiring')
+  await wish.press('Control+Enter')
+  await page.getByText('The model returned a page that could not be used. Try again.').waitFor()
+  await sheet('about').getByText('Ceramics from one kiln.').waitFor()
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
+  await wish.fill('We are hiring')
+  await wish.press('Control+Enter')
+  await sheet('about').getByText('We are hiring').waitFor()
+
+  const pages = await drawer.locator('.bb-sheet').count()
+  const pdf = (await download('Download PDF', 'book.pdf')).toString('latin1')
+  assert.equal(pdf.match(/\/Type\s*\/Page\b(?!s)/g)?.length, pages)
+  assert.match(pdf, /\/MediaBox\s*\[0 0 960 720\]/)
+  const files = Object.keys(unzipSync(await download('Download assets', 'book.zip')))
+  assert.deepEqual(files.slice(0, 2), ['Gęgaj brandbook.pdf', 'images/01.png'])
+  assert.equal(files.filter((name) => name.startsWith('images/')).length, PICTURES)
+  assert.ok(files.includes('logo/logo.svg'))
+  assert.equal(await page.locator('.bb-print-root').count(), 0)
+  assert.deepEqual(consoleErrors, [])
+})
