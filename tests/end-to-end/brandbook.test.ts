@@ -85,3 +85,75 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   assert.equal(await page.locator('.bb-print-root').count(), 0)
   assert.deepEqual(consoleErrors, [])
 })
+
+/** Texts that reach beyond their page or the block that was to hold them. */
+function textsOutside(): string[] {
+  return [...document.querySelectorAll<HTMLElement>('[role=dialog] .bb-sheet')].flatMap((leaf) => {
+    const edge = leaf.getBoundingClientRect()
+    const texts: string[] = []
+    const walker = document.createTreeWalker(leaf, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      const text = walker.currentNode
+      const range = document.createRange()
+      range.selectNodeContents(text)
+      const { left, right, top, bottom, width } = range.getBoundingClientRect()
+      const isOutside =
+        left < edge.left - 1 || right > edge.right + 1 || top < edge.top - 1 || bottom > edge.bottom + 1
+      // What runs on at a size of the waterfall is cut on purpose.
+      const isCut = text.parentElement?.closest('.bb-fall-line')
+      if (width > 0 && isOutside && !isCut) texts.push(text.textContent ?? '')
+    }
+    const blocks = [...leaf.querySelectorAll<HTMLElement>('.bb-fit')].filter(
+      (block) =>
+        block.scrollHeight > block.clientHeight * 1.01 || block.scrollWidth > block.clientWidth * 1.01,
+    )
+    return [...texts, ...blocks.map(({ className }) => className)].map(
+      (found) => `${leaf.dataset['bbSheet']}: ${found}`,
+    )
+  })
+}
+
+test('long words stay on their page in every look', async () => {
+  const word = 'Konstantynopolitańczykowianeczka'
+  await page.evaluate(
+    ([brandId, long]) =>
+      window.appBridge.updateBrand(brandId, {
+        name: `${long} i Spółka`,
+        industry: long,
+        targetAudience: `${long} ${long} `.repeat(6),
+      }),
+    [id, word] as const,
+  )
+  await page.reload()
+  for (const look of [0, 1, 2]) {
+    await page.evaluate(
+      async ([brandId, turned]) => {
+        const pages = [
+          'cover',
+          'contents',
+          'about',
+          'archetype',
+          'palette',
+          'scale',
+          'logo',
+          'logo-variants',
+          'gallery-0',
+        ]
+        const variants = Object.fromEntries(pages.map((name) => [name, turned]))
+        await window.appBridge.saveBrandbookState(brandId, {
+          basicSeen: true,
+          variants,
+          images: {},
+          dark: false,
+        })
+      },
+      [id, look] as const,
+    )
+    await page.getByRole('button', { name: 'Open', exact: true }).click()
+    await sheet('about').getByText(word).first().waitFor()
+    await page.evaluate(() => document.fonts.ready)
+    assert.deepEqual(await page.evaluate(textsOutside), [], `look ${look}`)
+    await page.keyboard.press('Escape')
+    await drawer.waitFor({ state: 'detached' })
+  }
+})

@@ -70,6 +70,17 @@ export type BrandbookPage = PageContent & {
 /** Before the chapters are numbered. */
 export type PlannedPage = PageContent & { id: string }
 
+/** A page that has stayed the same is the same object, so that only what has changed is drawn again. */
+export function keepUnchangedPages(
+  pages: readonly BrandbookPage[],
+  before: readonly BrandbookPage[],
+): BrandbookPage[] {
+  return pages.map((page) => {
+    const known = before.find(({ id }) => id === page.id)
+    return known && JSON.stringify(known) === JSON.stringify(page) ? known : page
+  })
+}
+
 /** One picture's place, as the saved state knows it. */
 export function slotKey(pageId: string, index: number): string {
   return `${pageId}:${index}`

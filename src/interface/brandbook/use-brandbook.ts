@@ -12,8 +12,8 @@ import {
   SLOT_IMAGES_MAX,
 } from '#shared/brandbook/brandbook-state.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
-import { pageVariantCount } from './brandbook-pages.ts'
-import { planBrandbookPages } from './plan-brandbook.ts'
+import { keepUnchangedPages, pageVariantCount } from './brandbook-pages.ts'
+import { type BrandbookPlan, planBrandbookPages } from './plan-brandbook.ts'
 import { useBrandbookTheme } from './use-brandbook-theme.ts'
 
 export type BrandbookDrawerView = 'loading' | 'choose' | 'boosting' | 'book'
@@ -39,8 +39,8 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
   const aiEditing = reactive(new Set<string>())
 
   const { theme, logoReady } = useBrandbookTheme(brand, open, () => state.value.dark)
-  const plan = computed(() =>
-    planBrandbookPages({
+  const plan = computed((before?: BrandbookPlan) => {
+    const planned = planBrandbookPages({
       brand: brand(),
       images: images(),
       copy: copy.value,
@@ -49,8 +49,9 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
       aiPageIds: new Set(Object.keys(aiPages.value)),
       hasLockups: Boolean(theme.value.logo?.lockups),
       patternShots: patternShots(),
-    }),
-  )
+    })
+    return { ...planned, pages: keepUnchangedPages(planned.pages, before?.pages ?? []) }
+  })
 
   /** The screen never waits for it. */
   function save(changes: Partial<BrandbookState>): void {

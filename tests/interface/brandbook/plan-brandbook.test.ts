@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { brandbookLabels, brandbookLocale } from '#interface/brandbook/brandbook-labels.ts'
-import { chunkGallery, textSizeBand } from '#interface/brandbook/brandbook-pages.ts'
+import { chunkGallery, keepUnchangedPages, textSizeBand } from '#interface/brandbook/brandbook-pages.ts'
 import { brandbookTheme, readableInk } from '#interface/brandbook/brandbook-theme.ts'
 import { contrastPairs } from '#interface/brandbook/color-pairs.ts'
 import { planBrandbookPages, type BrandbookSources } from '#interface/brandbook/plan-brandbook.ts'
@@ -106,6 +106,17 @@ test('a look without a picture leaves it to the next page', () => {
   assert.equal(imageOf(planned, 'direction'), imageOf(plan({ ...sources, state: null }), 'about'))
   const looks = Object.fromEntries(planned.pages.map(({ id, variant }) => [id, variant]))
   assert.deepEqual([looks['direction'], looks['archetype']], [0, 3])
+})
+
+test('turning one page leaves the others as they are', () => {
+  const sources = { brand: brand(FULL), images }
+  const { pages } = plan(sources)
+  const state = { ...EMPTY_BRANDBOOK_STATE, variants: { archetype: 1 } }
+  const turned = keepUnchangedPages(plan({ ...sources, state }).pages, pages)
+  assert.deepEqual(
+    turned.filter((page) => !pages.includes(page)).map(({ id }) => id),
+    ['archetype'],
+  )
 })
 
 test('a gallery ends without a gap', () => {
