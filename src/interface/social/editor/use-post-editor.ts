@@ -234,7 +234,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     return answer.creation
   }
 
-  const approvalCents = computed(() => formatsCents((post.value?.formats.length ?? 1) - 1, true))
+  /** Not laid out yet: they wait for the approval, or have failed. */
+  const missingFormats = computed(() => {
+    const { formats = [], layouts = {} } = post.value ?? {}
+    return formats.slice(1).filter((id) => !layouts[id])
+  })
+  const approvalCents = computed(() => formatsCents(missingFormats.value.length, true))
 
   async function approve(): Promise<void> {
     const { id } = post.value ?? {}
@@ -242,7 +247,8 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     await work.prepare(async () => {
       const approved = await storedPost(id)
       const reference = await formatReference(approved, brand.value)
-      const text = formatLabels(approved.formats.slice(1))
+      added = missingFormats.value
+      const text = formatLabels(added)
       await work.begin({ kind: 'formats', text }, () => store.approve(id, reference), tell.updated)
     })
   }
