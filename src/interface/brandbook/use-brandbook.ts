@@ -183,7 +183,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
 
   // What could not be drawn leaves its place to the picture before.
   watch(
-    () => plan.value.pending,
+    () => (view.value === 'book' ? plan.value.pending : []),
     (pending, before) => {
       const failed = before.filter((slot) => {
         const [id] = state.value.images[slot] ?? []
