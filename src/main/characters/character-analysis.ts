@@ -1,6 +1,5 @@
 import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
 import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
-import { requireMediaFile } from '#main/media/media-files.ts'
 import { resolveCharacterAnalysis } from '#shared/characters/character-rules.ts'
 import {
   type Character,
@@ -10,7 +9,7 @@ import {
   type CharacterPending,
 } from '#shared/characters/characters.ts'
 import { isRecord } from '#shared/records.ts'
-import { characterCall } from './character-sheets.ts'
+import { characterCall, requireCharacterImages } from './character-sheets.ts'
 
 const IMAGE_MAX_DIMENSION = 1536
 const MAX_TOKENS = 8_000
@@ -42,7 +41,7 @@ export async function analyseCharacter(
   const sheets = current ? [current.faceFileName, current.bodyFileName] : []
   const images = [...faceReferences, ...itemReferences.map(({ fileName }) => fileName), ...sheets]
   // A photo that is gone would otherwise fail at one model after the other.
-  await Promise.all(images.map(requireMediaFile))
+  await requireCharacterImages(images)
   const firstItem = faceReferences.length + 1
   const firstSheet = firstItem + itemReferences.length
   const { prompt, ...call } = characterCall(character, instruction)

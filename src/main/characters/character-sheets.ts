@@ -4,6 +4,7 @@ import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { afterCommit } from '#main/core/database/database.ts'
 import { buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
+import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import {
@@ -111,7 +112,7 @@ export async function drawCharacterSheet(character: Character, order: SheetOrder
     {
       aspectRatio: SHEET_RATIO,
       outputFormat: 'jpg',
-      referenceImagePaths: await characterImagePaths(references),
+      referenceImagePaths: await requireCharacterImages(references),
     },
   )
   if (!call.ok) throw new Error(call.error)
@@ -145,6 +146,14 @@ export async function characterImagePaths(names: readonly string[]): Promise<str
       return path.fullPath
     }),
   )
+}
+
+/** The same for images that are read now: the user may have deleted one since it was chosen. */
+export async function requireCharacterImages(names: readonly string[]): Promise<string[]> {
+  await characterImagePaths(names)
+  const references = resolveReferencePaths(names)
+  if (!references.ok) throw new Error(references.error)
+  return references.paths
 }
 
 /** The fields that a portrait must show. */

@@ -1,4 +1,5 @@
 import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
+import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
@@ -93,6 +94,9 @@ async function build(id: string, locale: string): Promise<void> {
 
 async function analyse(id: string, locale: string): Promise<void> {
   const style = requireStyle(id)
+  // An image that is gone would otherwise fail at one model after the other.
+  const sources = resolveReferencePaths(style.sourceFileNames)
+  if (!sources.ok) throw new Error(sources.error)
   const { content, modelId } = await askForStyle(style, locale)
   // What the model said stays, even when it can't be used.
   patchStyle(id, { analysisRaw: content, analysisModelId: modelId })

@@ -129,6 +129,12 @@ test('what an exit interrupts can be taken up, with everything there was', () =>
   assert.deepEqual([find(id).input.name, find(id).versions], ['Dora', []])
 })
 
+test('a photo that was deleted after it was chosen is named, and no model is asked', async () => {
+  const { id } = await createCharacter({ name: 'Dina', faceReferences: ['front.png', 'gone.png'] })
+  await settled(id)
+  assert.deepEqual([find(id).error, chats().length], ['Reference file not found: gone.png', 0])
+})
+
 test('names are unique, whatever their case, also for characters from elsewhere', async () => {
   const long = 'M'.repeat(50)
   const { input, current } = await makeCharacter(long)

@@ -96,6 +96,12 @@ test('what the model said stays when it cannot be used, and a deleted style stay
   assert.deepEqual([getStyle(gone), events.filter(({ channel }) => channel === 'style:updated')], [null, []])
 })
 
+test('an image that was deleted after it was chosen is named, and no model is asked', async () => {
+  const { id } = createStyle({ sourceFileNames: ['gone.png', ...SOURCES] })
+  await settled(id)
+  assert.deepEqual([find(id).error, chats().length], ['Reference file not found: gone.png', 0])
+})
+
 test('an analysis is cut to what a style holds', () => {
   const sentence = (length: number) => `${'a'.repeat(length - 1)}.`
   const read = (changes: object) => readStyleAnalysis({ ...analysis(), ...changes }, 4)
