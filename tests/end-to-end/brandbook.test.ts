@@ -86,6 +86,47 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   assert.deepEqual(consoleErrors, [])
 })
 
+test('a page by a hostile model runs nothing, loads nothing and stays on its sheet', async () => {
+  const outside = 'https://outside.example'
+  const taken = `document.title='taken'`
+  services.openRouter.answerOnce(
+    CHAT_ROUTE,
+    chatAnswer(`<style>
+      :scope { position: fixed; inset: 0; z-index: 9999 }
+      body { display: none }
+      .bb-page { background: u\\72l(${outside}/1.png) }
+      .bb-page h2 { --a: image-set("${outside}/2.png" 1x); background: var(--a) }
+      .bb-page p { content: "url(\\22 data:image/png,"; background: u\\72l("${outside}/3.png") }
+      .bb-page i { fill: url(#dots) }
+    </style>
+    <section class="bb-page" onclick="${taken}">
+      <h2 onpointerover="${taken}">All mine</h2><p style="background: u\\72l(${outside}/4.png)">text</p>
+      <img src="${outside}/5.png" onerror="${taken}"><img src="#none" onerror="${taken}">
+      <iframe src="${outside}"></iframe><a href="javascript:${taken}">link</a>
+      <svg><defs><pattern id="dots"></pattern></defs><rect fill="url(#dots)"></rect></svg>
+    </section>`),
+  )
+  const title = await page.title()
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
+  const wish = page.getByPlaceholder('full-width photo')
+  await wish.fill('Be evil')
+  await wish.press('Control+Enter')
+  await sheet('about').getByText('All mine').click()
+  await sheet('about').getByText('link', { exact: true }).click()
+  await drawer.getByRole('button', { name: 'Download PDF' }).click({ trial: true })
+  const html = await sheet('about').locator('.bb-ai-page').innerHTML()
+  assert.doesNotMatch(html, /outside\.example|javascript:|<iframe|\son\w+=/)
+  const [, pattern = ''] = /<pattern id="([^"]+dots)"/.exec(html) ?? []
+  assert.ok(html.includes(`fill="url(#${pattern})"`) && html.includes(`url("#${pattern}")`), html)
+  assert.equal(await page.title(), title)
+  // Handlers are already reported where the sanitiser reads them, in a document that runs nothing.
+  assert.deepEqual(
+    consoleErrors.filter((error) => !error.startsWith('Executing inline event handler')),
+    [],
+  )
+})
+
 /** Texts that reach beyond their page or the block that was to hold them. */
 function textsOutside(): string[] {
   return [...document.querySelectorAll<HTMLElement>('[role=dialog] .bb-sheet')].flatMap((leaf) => {

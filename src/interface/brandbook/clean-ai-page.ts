@@ -10,6 +10,10 @@ const ADDRESSES = ['href', 'src', 'xlink:href', 'srcset', 'poster', 'action', 'f
 const FORBIDDEN = ['script', 'iframe', 'form', 'input', 'button', 'link', 'meta', 'object', 'embed']
 /** Of our own media, of pictures that the page brings along, or within the page. */
 const SAFE_ADDRESS = /^(?:app-media:\/\/\S+|data:image\/(?:png|jpeg|webp|gif)[;,].*|#[\w.:-]+)$/i
+/** Of one that only looks safe, as it begins within a text or a comment and ends in another address. */
+const ENCLOSED = /"|url\(|\/\*|\*\//i
+/** They load addresses that stand in no `url()`. */
+const OTHER_LOADERS = /(?:image-set|(?<![\w-])src)\(/i
 const CSS_URL = /url\(\s*(["']?)(.*?)\1\s*\)/gi
 
 purifier.addHook('uponSanitizeAttribute', (_node, attribute) => {
@@ -34,7 +38,13 @@ function isSafeAttribute(name: string, value: string): boolean {
 }
 
 function hasOnlySafeUrls(css: string): boolean {
-  return [...withoutEscapes(css).matchAll(CSS_URL)].every(([, , address = '']) => SAFE_ADDRESS.test(address))
+  const plain = withoutEscapes(css)
+  return (
+    !OTHER_LOADERS.test(plain) &&
+    [...plain.matchAll(CSS_URL)].every(
+      ([, , address = '']) => SAFE_ADDRESS.test(address) && !ENCLOSED.test(address),
+    )
+  )
 }
 
 function withoutEscapes(css: string): string {
@@ -69,7 +79,7 @@ export function cleanAiPage(html: string, view: AiPageView): string {
   })
   if (!fragment) return ''
   const styles = [...fragment.querySelectorAll('style')]
-  const css = safeCss(styles.map(({ textContent }) => textContent).join('\n'))
+  const css = safeCss(styles.map(({ textContent }) => textContent).join('\n'), view.idPrefix)
   for (const style of styles) style.remove()
   makeIdsUnique(fragment, view.idPrefix)
   for (const image of fragment.querySelectorAll('img')) placeImage(image, view)
@@ -83,7 +93,7 @@ export function cleanAiPage(html: string, view: AiPageView): string {
   return `${style}${holder.innerHTML}`
 }
 
-function safeCss(text: string): string {
+function safeCss(text: string, idPrefix: string): string {
   const sheet = new CSSStyleSheet()
   try {
     // It takes no rules that would load another sheet.
@@ -96,6 +106,7 @@ function safeCss(text: string): string {
     .filter(hasOnlySafeUrls)
     .join('\n')
     .replaceAll(CSS_URL, (whole, _quote, address: string) => {
+      if (address.startsWith('#')) return `url("#${idPrefix}${address.slice(1)}")`
       const fileName = fileOfAddress(address)
       return fileName ? `url("${brandbookMediaUrl(fileName)}")` : whole
     })
@@ -120,16 +131,12 @@ function placeImage(image: HTMLImageElement, { picks, theme, withTools }: AiPage
 
 /** The same page can stand in the document twice, and the one that isn't shown would keep the other's patterns. */
 function makeIdsUnique(fragment: DocumentFragment, prefix: string): void {
-  const ids = [...fragment.querySelectorAll('svg [id]')].map((element) => {
-    const { id } = element
-    element.id = `${prefix}${id}`
-    return id
-  })
-  if (ids.length === 0) return
-  for (const element of fragment.querySelectorAll('svg *')) {
+  for (const element of fragment.querySelectorAll('svg [id]')) element.id = `${prefix}${element.id}`
+  for (const element of fragment.querySelectorAll('*')) {
     for (const { name, value } of element.attributes) {
-      const id = ids.find((known) => value === `#${known}` || value.includes(`url(#${known})`))
-      if (id) element.setAttribute(name, value.replace(`#${id}`, `#${prefix}${id}`))
+      const reference = name.endsWith('href') ? /^#(?=.)/g : /(?<=url\(\s*["']?)#/gi
+      const own = value.replaceAll(reference, `#${prefix}`)
+      if (own !== value) element.setAttribute(name, own)
     }
   }
 }
