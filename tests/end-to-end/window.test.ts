@@ -17,7 +17,7 @@ test('the splash gives way to the painted interface', async () => {
 test('the page asks the main process and hears why a request failed', async () => {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
   const answer = await studio.page.evaluate(() => window.appBridge.getAppVersion())
-  assert.deepEqual(answer, { ok: true, version })
+  assert.deepEqual(answer, { ok: true, version, hasMakerService: false, hasUpdates: false })
   const refusal = await studio.page.evaluate(() =>
     window.appBridge.writeClipboardText(5 as never).catch((error: Error) => error.message),
   )
