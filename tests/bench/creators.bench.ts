@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { characterStore } from '#main/characters/character-store.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { insertStyleFromSnapshot } from '#main/styles/style-store.ts'
+import { emptyCharacterFields } from '#shared/characters/character-rules.ts'
+import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
+import { median, report } from './limits.ts'
+
+const COUNT = 200
+const ROUNDS = 9
+const PALETTE = ['#14532D', '#F97316', '#FDE68A', '#111827'].map((hex) => {
+  return { name: `Colour ${hex}`, hex, role: 'accent', share: 25 }
+})
+
+const studio = await prepareStudio()
+const firstWindow = await studio.open()
+const withNone = await timesToFirstLetter(firstWindow.page)
+await firstWindow.close()
+for (let index = 0; index < COUNT; index += 1) await addCreators(index)
+const { page } = await studio.open()
+const withMany = await timesToFirstLetter(page)
+report(
+  `the first letter on the start page with ${COUNT} characters and styles against none`,
+  median(withMany) / median(withNone),
+  1.2,
+)
+
+await studio.close()
+
+async function timesToFirstLetter(window: Page): Promise<number[]> {
+  const times: number[] = []
+  for (let round = 0; round <= ROUNDS; round += 1) times.push(await timeToFirstLetter(window))
+  console.log(times.map(Math.round).join(' '))
+  return times.slice(1)
+}
+
+/** From the reload of the page. The key is pressed as soon as there is a field for it. */
+async function timeToFirstLetter(window: Page): Promise<number> {
+  await window.reload({ waitUntil: 'commit' })
+  const field = window.locator('#prompt-input')
+  await field.focus()
+  await window.keyboard.press('a')
+  return field.evaluate(async (area: HTMLTextAreaElement) => {
+    while (area.value !== 'a') await new Promise((resolve) => void setTimeout(resolve))
+    await new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
+    return performance.now()
+  })
+}
+
+async function addCreators(index: number): Promise<void> {
+  const noise = { type: 'gaussian', mean: 60 + index / 2, sigma: 12 } as const
+  const picture = await sharp({
+    create: { width: 512, height: 512, channels: 3, background: 'white', noise },
+  })
+    .jpeg()
+    .toBuffer()
+  const [sheetFileName, faceFileName, bodyFileName] = ['style', 'character-face', 'character-body'].map(
+    (prefix) => `${prefix}-${index}.jpg`,
+  ) as [string, string, string]
+  for (const name of [sheetFileName, faceFileName, bodyFileName]) await writeGeneratedMediaFile(name, picture)
+  const snapshot = { name: `Style ${index}`, summary: 'Gouache on paper', sheetFileName }
+  insertStyleFromSnapshot({ ...snapshot, dna: { type: 'illustration', palette: PALETTE } }, '')
+  const fields = emptyCharacterFields()
+  const version = { id: `version-${index}`, createdAt: 0, fields, summary: '', modelId: '', instruction: '' }
+  characterStore().insertImported(
+    { name: `Person ${index}`, fields, faceReferences: [], itemReferences: [] },
+    { ...version, faceFileName, bodyFileName },
+  )
+}
