@@ -9,12 +9,10 @@ export function useCharacterPacks(show: (id: string) => void) {
   const api = useCharacters()
   const { notifyError, notifySuccess } = useNotify()
 
-  const importOpen = ref(false)
   const { isRunning: isImporting, run: runImport } = useOneCall()
   const exportingId = ref<string | null>(null)
 
   async function importPack(): Promise<void> {
-    importOpen.value = false
     const answer = await runImport(api.importPack)
     if (answer) show(answer.character.id)
   }
@@ -37,5 +35,5 @@ export function useCharacterPacks(show: (id: string) => void) {
     }
   }
 
-  return { importOpen, isImporting, exportingId, importPack, exportPack }
+  return { isImporting, exportingId, importPack, exportPack }
 }
