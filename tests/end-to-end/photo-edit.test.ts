@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
@@ -47,4 +47,14 @@ test('an effect that is being tried becomes a version, and the arrow keys lead b
   await page.keyboard.press('ArrowLeft')
   await versions.getByText('2 / 3').waitFor()
   assert.deepEqual(consoleErrors, [])
+})
+
+test('a version whose file was deleted says so, and the others stay', async () => {
+  const media = join(dataFolder, 'media')
+  const effect = readdirSync(media).find((name) => name.startsWith('shader-')) ?? assert.fail('No effect.')
+  rmSync(join(media, effect))
+  await page.keyboard.press('ArrowRight')
+  await page.getByText('This file is not in the output folder.').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await page.getByText('This file is not in the output folder.').waitFor({ state: 'detached' })
 })

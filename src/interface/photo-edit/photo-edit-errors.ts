@@ -1,3 +1,4 @@
+import { failureText } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'
 
 const TOO_MANY_PIXELS = /^photo-edit-too-many-pixels:(\d+)x(\d+)$/
@@ -9,4 +10,11 @@ export function photoEditErrorText(error: string): string | null {
   if (width && height) return translate('photoEdit.tooManyPixels', { width, height })
   const [, bytes] = (TOO_LARGE.exec(error) ?? []).map(Number)
   return bytes ? translate('photoEdit.fileTooLarge', { megabytes: Math.ceil(bytes / 1_000_000) }) : null
+}
+
+/** What the page says about any failure. */
+export function photoEditFailureText(error: string): string {
+  // The photo was moved or deleted outside the studio.
+  if (error.startsWith('ENOENT')) return translate('imageTile.missing')
+  return photoEditErrorText(error) ?? failureText(error)
 }

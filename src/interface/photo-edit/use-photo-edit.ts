@@ -6,7 +6,7 @@ import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/phot
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { photoEditErrorText } from './photo-edit-errors.ts'
+import { photoEditErrorText, photoEditFailureText } from './photo-edit-errors.ts'
 
 const POLL_MS = 1500
 
@@ -136,9 +136,9 @@ export function usePhotoEdit() {
   }
 
   function report(error: unknown, title: string): void {
-    const text = photoEditErrorText(error instanceof Error ? error.message : String(error))
-    if (text) notifyError(text, translate('photoEdit.tooLargeTitle'))
-    else notifyError(error, title)
+    const text = error instanceof Error ? error.message : String(error)
+    const isTooLarge = photoEditErrorText(text) !== null
+    notifyError(photoEditFailureText(text), isTooLarge ? translate('photoEdit.tooLargeTitle') : title)
   }
 
   return {
