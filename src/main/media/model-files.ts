@@ -5,16 +5,14 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { userDataPath } from '#desktop/app.ts'
 import type { ModelDownload } from '#shared/generation/generation-records.ts'
-import { localModelSource, type LocalModelSource } from './model-sources.ts'
+import { localModelSource, type LocalModelSource, type ModelKey } from './model-sources.ts'
 
 /** The networks that run on the user's computer, each with its file in the data folder. */
 const MODELS = {
   lite: { file: 'birefnet-lite.onnx', purpose: 'background removal' },
   matting: { file: 'birefnet-matting.onnx', purpose: 'fine background removal' },
   upscale: { file: 'realesrgan-x4plus.onnx', purpose: 'upscaling' },
-} as const
-
-export type ModelKey = keyof typeof MODELS
+} as const satisfies Record<ModelKey, object>
 
 /** How long a download may go without a single new byte. */
 export const DOWNLOAD_STALL_MS = 60_000

@@ -1,6 +1,7 @@
 import { packageSetting } from '#main/core/package-settings.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
-import type { ModelKey } from './model-files.ts'
+
+export type ModelKey = 'lite' | 'matting' | 'upscale'
 
 /** A pinned revision of a published network, with the digest of its file. */
 export interface LocalModelSource {

@@ -4,7 +4,8 @@ import { KEY_COLOR } from '#shared/generation/key-colors.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
 import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { findMediaFile } from './media-folder.ts'
-import { checkModelObtainable, ensureModel, modelPath, type ModelKey } from './model-files.ts'
+import { checkModelObtainable, ensureModel, modelPath } from './model-files.ts'
+import type { ModelKey } from './model-sources.ts'
 import { createWorkerProcess, STOPPED } from './worker-process.ts'
 
 const QUALITY: Record<CutoutQuality, { model: ModelKey; refine: boolean }> = {

@@ -12,15 +12,13 @@ import {
   type PhotoEditRegion,
 } from '#shared/photo-edit/photo-edit.ts'
 import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
-import { canvasDescription, colorName, referenceInstructions, regionLabel } from './photo-edit-prompt.ts'
-
-/** What a vision model sees in the marks. */
-export interface PhotoEditAnalysis {
-  style: string
-  /** What crosses the edges to the empty canvas. */
-  extension: string
-  regions: { group: number; current: string; problem: string; target: string }[]
-}
+import {
+  canvasDescription,
+  colorName,
+  type PhotoEditAnalysis,
+  referenceInstructions,
+  regionLabel,
+} from './photo-edit-prompt.ts'
 
 export const CLOSE_UP_SIZE = 1024
 /** On each side, as a share of the marks. */

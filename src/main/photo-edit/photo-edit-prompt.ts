@@ -6,7 +6,14 @@ import {
   photoEditReferences,
   type PhotoEditRegion,
 } from '#shared/photo-edit/photo-edit.ts'
-import type { PhotoEditAnalysis } from './photo-edit-analysis.ts'
+
+/** What a vision model sees in the marks. */
+export interface PhotoEditAnalysis {
+  style: string
+  /** What crosses the edges to the empty canvas. */
+  extension: string
+  regions: { group: number; current: string; problem: string; target: string }[]
+}
 
 /** What the image model is told. */
 export function photoEditPrompt(

@@ -1,12 +1,17 @@
 import type { PixelBox } from './photo-edit-masks.ts'
 import { emptyPairs, type Pairs } from './tone-fitting.ts'
-import type { GridSize } from './tone-bending.ts'
 
 /** Cells next to the edge that mix both sides. */
 export const INSET = 3
 /** Cells behind the inset that are measured on each side. */
 const DEPTH = 8
 const OPAQUE = 250
+
+/** In cells. */
+export interface GridSize {
+  width: number
+  height: number
+}
 
 /** A side of the photo that borders empty canvas. */
 export interface Edge {

@@ -1,8 +1,8 @@
 import sharp, { type Sharp } from 'sharp'
-import { coverSeam, measureEdge, openEdges } from './photo-edges.ts'
+import { coverSeam, type GridSize, measureEdge, openEdges } from './photo-edges.ts'
 import { openPicture, type Picture } from './photo-edit-drift.ts'
 import { createRegionMask, type MarkedArea, type Mask, type PixelBox } from './photo-edit-masks.ts'
-import { bendTones, type GridSize, toneField } from './tone-bending.ts'
+import { bendTones, toneField } from './tone-bending.ts'
 import { chainTones, fitEdges, hasWeight, isSeam, SEAM_FIT, touchesWhite } from './tone-fitting.ts'
 
 /** Cells along the longer side of the canvas. Tone is measured and corrected on them. */

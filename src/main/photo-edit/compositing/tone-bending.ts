@@ -1,17 +1,11 @@
 import type { Mask, PixelBox } from './photo-edit-masks.ts'
-import { type Edge, seenFrom } from './photo-edges.ts'
+import { type Edge, type GridSize, seenFrom } from './photo-edges.ts'
 import { BLUR_STEPS, SMOOTH_SIGMA, TONES, type Tones } from './tone-fitting.ts'
 
 /** How much of the edge a place looks at: this share of its distance. */
 export const REACH = 0.3
 /** The largest correction, in levels of 255. */
 export const MAX_SHIFT = 90
-
-/** In cells. */
-export interface GridSize {
-  width: number
-  height: number
-}
 
 /** The tones for every cell, from the edges that it lies at. */
 export function toneField(
