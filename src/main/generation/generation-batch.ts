@@ -8,6 +8,7 @@ import { broadcastGuardTripped, checkBeforeSend } from '#main/core/account/spend
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
+import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import {
   type GenerationSource,
   normalizeGenerationSource,
@@ -118,7 +119,7 @@ function countOwnReferences({
   if (typeof ownReferenceCount === 'number') return ownReferenceCount
   if (Array.isArray(promptBar?.referenceFileNames)) return promptBar.referenceFileNames.length
   const names: unknown[] = Array.isArray(referenceFileNames) ? referenceFileNames : []
-  return names.filter((name) => typeof name === 'string' && !/^character-(?:face|body)-/.test(name)).length
+  return names.filter((name) => typeof name === 'string' && !characterAssetIsInternal(name)).length
 }
 
 function applyCharacter(

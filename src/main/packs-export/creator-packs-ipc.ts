@@ -8,7 +8,7 @@ import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { CANCELED, passAnswer } from '#main/shell/channel-errors.ts'
 import { readStyleId } from '#main/styles/styles-ipc.ts'
 import { buildCharacterPack, importCharacterPack } from './character-transfer.ts'
-import { openPack, savePack } from './pack-dialogs.ts'
+import { openPack, type PackKind, savePack } from './pack-dialogs.ts'
 import type { PackBuildResult, PackImportResult } from './pack-manifest.ts'
 import { buildStylePack, importStylePack } from './style-transfer.ts'
 
@@ -49,7 +49,7 @@ export function registerCreatorPacksIpc(handle: Handle): void {
   )
 }
 
-async function exportPack(kind: string, pack: PackBuildResult) {
+async function exportPack(kind: PackKind, pack: PackBuildResult) {
   if (!pack.ok) return pack
   const exportedPath = await savePack(kind, pack)
   if (!exportedPath) return CANCELED
@@ -58,7 +58,7 @@ async function exportPack(kind: string, pack: PackBuildResult) {
 }
 
 async function takePack<Imported extends object, Answer extends object>(
-  kind: string,
+  kind: PackKind,
   take: (archive: Buffer) => Promise<PackImportResult<Imported>>,
   answer: (imported: Imported) => Answer,
 ) {

@@ -5,9 +5,19 @@ import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import { MAX_PACK_BYTES } from './pack-archive.ts'
 
+export type PackKind = 'style' | 'character' | 'brand' | 'post'
+
+/** Of the file. What holds few images is refused sooner. */
+const MAX_BYTES: Record<PackKind, number> = {
+  style: 300_000_000,
+  character: 300_000_000,
+  brand: MAX_PACK_BYTES,
+  post: MAX_PACK_BYTES,
+}
+
 /** Writes a pack where the user wants it and answers the path; null when the dialog was closed. */
 export async function savePack(
-  kind: string,
+  kind: PackKind,
   { fileName, data }: { fileName: string; data: Uint8Array },
 ): Promise<string | null> {
   const path = await askForExportPath(fileName, packFilters(kind))
@@ -16,22 +26,22 @@ export async function savePack(
 }
 
 /** The content of the pack that the user chose; null when the dialog was closed. */
-export async function openPack(kind: string): Promise<Buffer | null> {
+export async function openPack(kind: PackKind): Promise<Buffer | null> {
   const path = await choosePack(kind)
   return path === null ? null : readPack(kind, path)
 }
 
-export async function choosePack(kind: string): Promise<string | null> {
+export async function choosePack(kind: PackKind): Promise<string | null> {
   const [path] = await chooseFiles({ title: 'Import', filters: packFilters(kind) }, findAppWindow())
   return path ?? null
 }
 
-export async function readPack(kind: string, path: string): Promise<Buffer> {
+export async function readPack(kind: PackKind, path: string): Promise<Buffer> {
   const { size } = await stat(path)
-  if (size > MAX_PACK_BYTES) throw new Error(`That file is too large to be a ${kind} pack.`)
+  if (size > MAX_BYTES[kind]) throw new Error(`That file is too large to be a ${kind} pack.`)
   return readFile(path)
 }
 
-function packFilters(kind: string): { name: string; extensions: string[] }[] {
+function packFilters(kind: PackKind): { name: string; extensions: string[] }[] {
   return [{ name: `${kind.charAt(0).toUpperCase()}${kind.slice(1)} pack`, extensions: ['zip'] }]
 }

@@ -4,14 +4,15 @@ import { broadcast } from '#main/core/broadcast.ts'
 import { addMissingColumns, afterCommit, getDatabase, statement } from '#main/core/database/database.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { oneOf, parseListOrNull, parseRecordOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { analysisText } from '#shared/styles/analysis-texts.ts'
 import {
   parseDna,
   STYLE_FOCUS_MAX_CHARS,
   STYLE_INTERRUPTED,
   STYLE_MAX_IMAGES,
   STYLE_MIN_IMAGES,
-  styleText,
 } from '#shared/styles/style-dna.ts'
+import { readColours } from '#shared/styles/style-palette.ts'
 import type { Style } from '#shared/styles/styles.ts'
 
 export const STYLE_NOT_FOUND = 'Style not found.'
@@ -134,7 +135,7 @@ export function normalizeSourceNames(value: unknown): string[] {
 }
 
 export function normalizeFocus(value: unknown): string {
-  return styleText(value, STYLE_FOCUS_MAX_CHARS)
+  return analysisText(value, STYLE_FOCUS_MAX_CHARS)
 }
 
 export function requireSources(value: unknown): string[] {
@@ -191,7 +192,7 @@ function styleOf(row: Record<string, unknown>): Style {
     summary: text('summary'),
     sourceFileNames: texts(parseListOrNull(text('sourceFileNames'))),
     focus: text('focus'),
-    dna: parseDna(parseRecordOrNull(text('dna'))),
+    dna: parseDna(parseRecordOrNull(text('dna')), readColours),
     directive: text('directive'),
     compositionHint: text('compositionHint'),
     consistency: text('consistency'),

@@ -151,15 +151,17 @@ export function findCharacterMentions<Named extends { name: string }>(
  * longer or shorter than what was typed.
  */
 function typedLength(text: string, name: string): number | null {
-  const wanted = foldName(name.normalize('NFC'))
   const folded = (typed: string) => foldName(typed.normalize('NFC'))
+  const wanted = folded(name)
   if (!folded(text).startsWith(wanted)) return null
   let length = 0
   for (const letter of text) {
-    if (folded(text.slice(0, length)) === wanted && !/^\p{M}/u.test(letter)) break
     length += letter.length
+    if (folded(text.slice(0, length)) !== wanted) continue
+    return /^[\p{L}\p{N}_-]/u.test(text.slice(length)) ? null : length
   }
-  return /^[\p{L}\p{N}_-]/u.test(text.slice(length)) ? null : length
+  // One capital can become two signs, of which the name is only the first.
+  return null
 }
 
 interface PortrayedRequest {

@@ -1,4 +1,5 @@
-import { isRecord, oneOf, textStart, trimmedText } from '../records.ts'
+import { isRecord, oneOf } from '../records.ts'
+import { analysisText } from './analysis-texts.ts'
 import { parsePalette } from './style-palette.ts'
 import type { StyleDna, StyleType } from './styles.ts'
 
@@ -16,17 +17,15 @@ const TRAIT_MAX = 400
 const MOTIF_MAX = 60
 const MOTIFS_MAX = 12
 
-/** A text on one line, cut to a length. */
-export function styleText(value: unknown, max: number): string {
-  return textStart((trimmedText(value) ?? '').replaceAll(/\s+/g, ' '), max)
-}
-
-/** What a set of images has in common, from a model or another installation; null without a palette. */
-export function parseDna(value: unknown): StyleDna | null {
+/**
+ * What a set of images has in common, from a model or another installation; null without a palette. A palette that
+ * was stored here has its order and shares: `readColours` leaves them as they are.
+ */
+export function parseDna(value: unknown, readPalette = parsePalette): StyleDna | null {
   if (!isRecord(value)) return null
-  const palette = parsePalette(value['palette'])
+  const palette = readPalette(value['palette'])
   if (palette.length === 0) return null
-  const trait = (key: keyof StyleDna) => styleText(value[key], TRAIT_MAX)
+  const trait = (key: keyof StyleDna) => analysisText(value[key], TRAIT_MAX)
   const motifs = Array.isArray(value['recurringMotifs']) ? value['recurringMotifs'] : []
   return {
     type: oneOf(value['type'], STYLE_TYPES, 'illustration'),
@@ -47,7 +46,7 @@ export function parseDna(value: unknown): StyleDna | null {
     mood: trait('mood'),
     varies: trait('varies'),
     recurringMotifs: motifs
-      .map((motif) => styleText(motif, MOTIF_MAX))
+      .map((motif) => analysisText(motif, MOTIF_MAX))
       .filter(Boolean)
       .slice(0, MOTIFS_MAX),
   }

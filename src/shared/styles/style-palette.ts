@@ -1,10 +1,13 @@
-import { isRecord, textStart, trimmedText } from '../records.ts'
+import { isRecord } from '../records.ts'
+import { analysisText } from './analysis-texts.ts'
 import type { StylePaletteColour } from './styles.ts'
 
 export const PALETTE_MAX_COLOURS = 7
 /** Closer colours are one. */
 export const PALETTE_MERGE_DELTA_E = 12
 const COLOUR_NAME_MAX = 40
+/** Some models add the digits of an alpha channel. */
+const HEX_MAX = 7
 const ROLE_MAX = 20
 
 export type Lab = [lightness: number, a: number, b: number]
@@ -59,22 +62,21 @@ function withWholeShares(colours: StylePaletteColour[]): StylePaletteColour[] {
   }))
 }
 
-/** A palette as a model or another installation tells it; entries that are no colours are left out. */
+/** A palette as a model or another installation tells it. */
 export function parsePalette(value: unknown): StylePaletteColour[] {
+  return normalizeStylePalette(readColours(value))
+}
+
+/** As they come; entries that are no colours are left out. */
+export function readColours(value: unknown): StylePaletteColour[] {
   const entries = Array.isArray(value) ? value.filter(isRecord) : []
-  return normalizeStylePalette(
-    entries.flatMap(({ name, hex, role, share }) => {
-      const named = textStart((trimmedText(name) ?? '').replaceAll(/\s+/g, ' '), COLOUR_NAME_MAX)
-      if (!named || typeof hex !== 'string') return []
-      const part = Number(share)
-      return [
-        {
-          name: named,
-          hex,
-          role: textStart(trimmedText(role) ?? '', ROLE_MAX),
-          share: Number.isFinite(part) ? part : 0,
-        },
-      ]
-    }),
-  )
+  return entries.flatMap((entry) => {
+    const name = analysisText(entry['name'], COLOUR_NAME_MAX)
+    const hex = analysisText(entry['hex'], HEX_MAX)
+    const share = Number(entry['share'])
+    if (!name || !hexToLab(hex)) return []
+    return [
+      { name, hex, role: analysisText(entry['role'], ROLE_MAX), share: Number.isFinite(share) ? share : 0 },
+    ]
+  })
 }

@@ -11,6 +11,7 @@ import {
   normalizeSourceNames,
 } from '#main/styles/style-store.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { parseDna } from '#shared/styles/style-dna.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import { replyAsStyleAnalyst } from '#stand-ins/creator-models.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
@@ -125,7 +126,16 @@ test('what an exit interrupts has failed at the next start, and damaged rows can
     message: 'At least 3 images are required.',
   })
   assert.equal(normalizeSourceNames(Array.from({ length: 12 }, (_, index) => `gone-${index}.png`)).length, 9)
-  const { id } = insertStyle({ status: 'generating', name: 'Dusk' })
+  // The colour that was the largest before others were merged stays the dominant one.
+  const dna = parseDna({
+    palette: [
+      { name: 'Ink', hex: '#111111', share: 40 },
+      { name: 'Cream', hex: '#F4EBDD', share: 35 },
+      { name: 'Bone', hex: '#F6EEDF', share: 25 },
+    ],
+  })
+  const { id } = insertStyle({ status: 'generating', name: 'Dusk', dna })
   migrateStyles()
-  assert.deepEqual([find(id).status, find(id).error], ['error', 'interrupted'])
+  assert.deepEqual([find(id).status, find(id).error, find(id).dna], ['error', 'interrupted', dna])
+  assert.equal(dna?.palette[0]?.name, 'Ink')
 })

@@ -19,13 +19,15 @@ test('one name is one character, however it is typed', () => {
 })
 
 test('a mention finds the longest name that fits, wherever the text goes on', () => {
-  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek'].map((name) => ({ name }))
+  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek', 'I'].map((name) => ({ name }))
   const cases: [prompt: string, mentioned: string][] = [
     ['@Anna Nowak and @anna', 'Anna Nowak, Anna'],
     ['(@ANNA.) with @anna', 'Anna'],
     ['@Anna-Maria, me@anna, @@anna', ''],
     // Typed with a separate dot above, and in capitals that are longer in small letters.
     ['@zoe\u0308 meets @İpek and @Anna', 'Zoë, İpek, Anna'],
+    // Its first small letter is a name of its own.
+    ['@İzmir with @Anna', 'Anna'],
   ]
   for (const [prompt, mentioned] of cases) {
     assert.equal(

@@ -36,7 +36,7 @@ test('the look of a strange style is cut to size, or counts as none', () => {
   const dna = parseDna({
     type: 'opera',
     medium: ` ink\n on   paper ${'x'.repeat(500)}`,
-    palette: [{ name: 'Ink', hex: '#111111', share: '3', role: 'line' }],
+    palette: [{ name: 'Ink', hex: '#111111ff', share: '3', role: 'line' }],
     recurringMotifs: ['', 'a cat', 7, ...Array.from({ length: 20 }, String)],
   })
   assert.deepEqual(
