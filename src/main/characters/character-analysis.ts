@@ -1,5 +1,4 @@
 import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
-import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
 import { resolveCharacterAnalysis } from '#shared/characters/character-rules.ts'
 import {
   type Character,
@@ -8,7 +7,7 @@ import {
   type CharacterFields,
   type CharacterPending,
 } from '#shared/characters/characters.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { characterCall, requireCharacterImages } from './character-sheets.ts'
 
 const IMAGE_MAX_DIMENSION = 1536
@@ -65,7 +64,7 @@ export async function analyseCharacter(
     taskLabel: 'Character description',
     tier: 'tier_concept',
   })
-  const answer = parseJsonAnswer(content)
+  const answer = parseJsonOrNull(content)
   const { fields, summary } = resolveCharacterAnalysis(answer, input, current?.fields ?? null)
   const hasSummary = isRecord(answer) && typeof answer['summary'] === 'string'
   const keepsFace =

@@ -15,7 +15,7 @@ import { getDatabase } from '#main/core/database/database.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Character } from '#shared/characters/characters.ts'
-import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { until } from '../../support/until.ts'
 
@@ -127,6 +127,13 @@ test('what an exit interrupts can be taken up, with everything there was', () =>
   )
   getDatabase().prepare("UPDATE characters SET input = '{', versions = '[{}]' WHERE id = ?").run(id)
   assert.deepEqual([find(id).input.name, find(id).versions], ['Dora', []])
+})
+
+test('an answer without a description says so, in words that people understand', async () => {
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer('I would rather talk about the weather.'))
+  const { id } = await createCharacter({ name: 'Cora' })
+  await settled(id)
+  assert.equal(find(id).error, 'The model returned no character details. Retry.')
 })
 
 test('a photo that was deleted after it was chosen is named, and no model is asked', async () => {
