@@ -130,22 +130,23 @@ const ANSWER_SHAPE = JSON.stringify({
 export function analysisSystemPrompt(locale: string, focus: string): string {
   const language = languageName(locale)
   return `You are a senior art director and visual style analyst. The attached images, numbered in the order they are attached, together define one visual style. Distill it so that image-generation models can reproduce it consistently on any subject.
-Look at every image closely, details included: line edges, texture, grain, shadow edges, highlights, colour inside shadows.${focusSection(focus)}
+Look at every image closely, details included: line edges, texture, grain, shadow edges, highlights, colour inside shadows, the number of tones in a form, the darkest and the lightest value, how far forms and features are simplified.${focusSection(focus)}
 
-1. Consistency: find what all images share and what varies. Flag outliers by image number and exclude them from everything below. Rate the consistency tight, medium or broad.
+1. Consistency: find what all images share and what varies. Flag outliers by image number and exclude them from everything below; when the set falls into two looks, the larger group is the style. Lettering, logos, watermarks and frames belong to no style. Rate the consistency tight, medium or broad.
 2. Style DNA: only what the set shares. Every value is a concrete, visible decision that a painter or photographer could execute. Forbidden words: clean, modern, premium, beautiful, professional, stylish, aesthetic. Traits that vary go to "varies" and nowhere else.
    - type: one of illustration, photo, 3d, mixed.
    - medium: the exact medium and tool, such as "gouache on cold-press paper", "two-colour risograph print", "3D render with soft clay materials", "35 mm colour negative film".
    - line: presence, weight in px at 1024 px width, variation, colour, character.
    - palette: 4 to 7 colours sampled from the images, each visibly distinct from the others (never two near-identical creams, blacks or oranges), each with name, hex, role (background, dominant, secondary, accent, line or shadow) and share in percent. The shares sum to 100.
+   - camera: for photo and 3d the focal length, depth of field and height of view, otherwise null.
    - recurringMotifs: objects or subjects that are repeated across the set and must not become defaults in new images.
 3. name: 2 to 4 words in ${language} that name the style. summary: one line in ${language} of at most 200 characters that starts with the medium. Neither uses em dashes.
-4. directive: one English paragraph of at most 600 characters in full sentences, no tag lists, in this order: medium, rendering and line, lighting and shading, palette (each colour name plus hex, bound to its role), texture. Positive statements only; no subject, motifs or composition. It is appended to every future image prompt.
+4. directive: one English paragraph of at most 600 characters in full sentences, no tag lists, in this order: medium, rendering and line (for photographs lens and depth of field), lighting and shading, palette (each colour name plus hex, bound to its role), texture. Say how much and how far, and give most room to what sets this style apart from the usual look of its medium: image models lose that first. Positive statements only; no subject, motifs, composition or names of artists. It is appended to every future image prompt.
 5. compositionHint: English, at most 150 characters: the habitual framing, used only when a prompt sets none.
 6. sheet: the generated quadrants of a fixed 2x2 style sheet (the palette quadrant is built separately), in English, concrete, drawn from the DNA.
    - surface: ${SHEET_SURFACE_RULE}
    - lightForm: ${SHEET_LIGHT_FORM_RULE}
-   - specimen: one subject in a plain setting built from the style's typical background shapes, with at most one secondary object, fully rendered in the style. Never a subject of the references and never one of the recurring motifs.
+   - specimen: one subject with curves, edges and more than one material, in a plain setting built from the style's typical background shapes, with at most one secondary object, fully rendered in the style. Never a subject of the references and never one of the recurring motifs.
    - gutter: a neutral paper or background colour for the thin gutter between the quadrants, never the dominant colour.
 
 Return ONLY valid minified JSON, exactly this shape:
