@@ -1,11 +1,23 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandBuildState } from '#main/brands/brand-writers.ts'
+import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
+import { BRAND_POLL_MS } from '#interface/brand-studio/use-brand-polling.ts'
+import { moodImage } from '../support/brands.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
-const { open, close } = await prepareStudio()
+const { services, open, close } = await prepareStudio()
 after(close)
+const unlucky = createBrand({ name: 'Unlucky' })
+const model = 'google/gemini-3.1-flash-image'
+updateBrand(unlucky.id, { moodImages: [moodImage('lost', { model, status: 'failed', fileName: null })] })
+setBrandBuildState(unlucky.id, emptyBuild('guided', 'error'))
+setBrandStatus(unlucky.id, 'error', 'All moodboard images failed to generate.')
 const { page, consoleErrors } = await open()
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
@@ -62,4 +74,16 @@ test('what is changed on the board is there after the next opening', async () =>
     consoleErrors.filter((text) => !text.includes('fonts.googleapis.com')),
     [],
   )
+})
+
+test('a picture of a board that failed is there as soon as it is drawn again', async () => {
+  await page.goto(page.url().replace(/#.*/, `#/brands/${unlucky.id}`))
+  await button('Open failure details').hover()
+  const finish = services.openRouter.hold('POST /api/v1/images')
+  await button('Regenerate image').click()
+  await page.getByRole('menuitemcheckbox').first().click()
+  await pause(1.5 * BRAND_POLL_MS)
+  finish()
+  await page.locator('main img[draggable=true]').waitFor()
+  await page.getByText('failed to generate').waitFor({ state: 'detached' })
 })

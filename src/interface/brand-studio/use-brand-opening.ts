@@ -3,6 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { optionalBridge } from '../bridge.ts'
+import { MORE_IMAGES } from './board/use-board-actions.ts'
 import type { BrandBrief } from './brief/use-brand-brief.ts'
 import type { BrandBuild } from './guided-build/use-brand-build.ts'
 import type { BrandWizard } from './brief/use-brand-wizard.ts'
@@ -79,7 +80,7 @@ export function useBrandOpening(
       return
     }
     if (brand.value?.status === 'generating') {
-      if (runningOp.value === 'more') workspace.showPlaceholders('append')
+      if (runningOp.value === 'more') workspace.showPlaceholders('append', MORE_IMAGES)
       else workspace.showPlaceholders('replace')
     }
     workspace.startPolling()

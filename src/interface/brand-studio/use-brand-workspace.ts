@@ -44,6 +44,8 @@ export function useBrandWorkspace(brandId: string) {
   /** Shows a change before it is stored. What couldn't be stored is told, and the stored state comes back. */
   async function changeAtOnce(change: Partial<Brand>, patch: BrandPatch): Promise<void> {
     if (!brand.value) return
+    // A record that was asked for before would take the change back.
+    turn += 1
     brand.value = { ...brand.value, ...change }
     try {
       const answer = await api.update(brandId, patch)

@@ -25,8 +25,8 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
     identityGenerating: isGenerating && (guided ? guided.stage === 'identity_generating' : !isExtra),
     logoGenerating:
       logoRequested || (build?.logoCandidates.some(({ status }) => status === 'processing') ?? false),
-    /** The build waits for the user. */
-    buildWaits: isReview || guided?.stage === 'error',
+    /** The build waits for the user. One that failed doesn't: pictures can be drawn on its board all the same. */
+    buildWaits: isReview,
   }
 }
 

@@ -10,7 +10,7 @@ import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** Orders of new pictures keep this distance, so that an impatient click doesn't pay twice. */
 const ORDER_COOLDOWN_MS = 3000
-const MORE_IMAGES = 4
+export const MORE_IMAGES = 4
 
 /** What the user does with a finished board: more pictures, other ones, colours, fonts, dislikes. */
 export function useBoardActions(workspace: BrandWorkspace) {

@@ -66,7 +66,9 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
 
   /** A new brand is only created: the page opens anew with it, and the next click starts the build. */
   async function saveForBuild(): Promise<boolean> {
-    return (await brief.logoSaved()) && (await brief.saveBrief({ quiet: true })) && !isNew
+    // A logo that couldn't be stored when it was chosen gets another try.
+    const hasLogo = (await brief.logoSaved()) || (await brief.saveLogo())
+    return hasLogo && (await brief.saveBrief({ quiet: true })) && !isNew
   }
 
   async function decide(call: () => Promise<BrandAnswer>): Promise<boolean> {
