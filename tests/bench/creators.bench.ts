@@ -6,6 +6,7 @@ import { insertStyleFromSnapshot } from '#main/styles/style-store.ts'
 import { emptyCharacterFields } from '#shared/characters/character-rules.ts'
 import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { median, report } from './limits.ts'
+import { ratioToBarePage } from './painted-pictures.ts'
 
 const COUNT = 200
 const ROUNDS = 9
@@ -26,7 +27,18 @@ report(
   1.2,
 )
 
+/** In rows of three, as far apart as the cards of the page in a window of this size. */
+const bareImages = Array.from(
+  { length: COUNT },
+  (_, index) => `<img loading="lazy" src="/app-media/thumb/style-${COUNT - 1 - index}.jpg">`,
+)
+const ratio = await ratioToBarePage(
+  page,
+  { route: '#/styles', pictures: 'article img', count: 10 },
+  `<style>img { width: 30%; aspect-ratio: 1; margin: 0 1% 6rem }</style>${bareImages.join('')}`,
+)
 await studio.close()
+report(`the page of ${COUNT} styles against a bare page of their pictures`, ratio, 1.5)
 
 async function timesToFirstLetter(window: Page): Promise<number[]> {
   const times: number[] = []
