@@ -119,6 +119,32 @@ test('a post is changed by hand on its canvas, step by step, and each step can b
   assert.deepEqual((await stored()).layouts['portrait'], { ...before, id })
 })
 
+test('passing through the settings of a layer changes nothing, and arrow keys move it after a handle was pulled', async () => {
+  const gradient = {
+    type: 'linear',
+    angle: 37,
+    stops: [
+      { color: 'accent/33', offset: 0.12 },
+      { color: 'ink', offset: 1 },
+    ],
+  }
+  const painted = (await stored()).layouts['portrait']!
+  Object.assign(layerOf(painted, 'shape'), { gradient })
+  const request = { id, format: 'portrait', layout: painted }
+  await page.evaluate((changes) => window.appBridge.socialSaveLayout(changes), request)
+
+  const canvas = editor.getByRole('group', { name: /^Layout of the post/ })
+  await canvas.locator(`[data-layer-box="${layerOf(layout, 'shape').id}"]`).click()
+  const numbers = editor.getByRole('group', { name: 'Star' }).getByRole('spinbutton')
+  await numbers.nth(3).waitFor()
+  for (const number of await numbers.all()) await number.press('Tab')
+  await drag(canvas.locator('[data-handle="se"]'), 60, 60)
+  await page.keyboard.press('ArrowRight')
+  await storedWhen((template) => layerOf(template, 'shape').frame.x === 0.45)
+  assert.partialDeepStrictEqual(layerOf((await stored()).layouts['portrait']!, 'shape'), { gradient })
+  await page.keyboard.press('Escape')
+})
+
 test('what was changed last is stored for its own format, also when the window closes at once', async () => {
   await editor.getByRole('button', { name: 'Show or hide: Star' }).click()
   await editor.getByRole('button', { name: 'Next format' }).click()

@@ -94,6 +94,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   watch(open, (isOpen) => (isOpen ? begin() : leave()), { immediate: true })
 
   function begin(): void {
+    work.forget()
     const edited = input.mode === 'edit' ? input.creations.find(({ id }) => id === input.creationId) : null
     postId.value = edited?.id ?? null
     instruction.value = ''
@@ -131,16 +132,14 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       if (formats && !formats.includes(format.value)) format.value = formats[0] ?? ''
     },
   )
-  watch(
-    () => post.value?.run,
-    (run, before) => {
-      if (run !== null || before?.kind !== 'formats' || before.error || !post.value) return
-      const ready = socialCreationFormats(post.value)
-      const wanted = added.length > 0 ? added : post.value.formats.slice(1)
-      format.value = wanted.find((id) => ready.includes(id)) ?? format.value
-      added = []
-    },
-  )
+  watch([() => post.value?.run, postId], ([run, shown], [before, shownBefore]) => {
+    if (shown !== shownBefore || run !== null || before?.kind !== 'formats' || before.error || !post.value)
+      return
+    const ready = socialCreationFormats(post.value)
+    const wanted = added.length > 0 ? added : post.value.formats.slice(1)
+    format.value = wanted.find((id) => ready.includes(id)) ?? format.value
+    added = []
+  })
   // The words of a change that failed are there to be tried again.
   watch(
     () => post.value?.run,
@@ -263,9 +262,15 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     if (!id || formats.length === 0) return
     await work.prepare(async () => {
       const stored = await storedPost(id)
-      const reference = approved ? await formatReference(stored, brand.value) : undefined
+      if (!approved) {
+        // They are laid out once the user approves the first one.
+        const answer = await store.addFormats(id, formats)
+        if (!answer.ok) throw new Error(answer.error)
+        return tell.updated(answer.creation)
+      }
+      const reference = await formatReference(stored, brand.value)
       const send = () => store.addFormats(id, formats, reference)
-      added = approved ? formats : []
+      added = formats
       const begun = await work.begin({ kind: 'formats', text: formatLabels(formats) }, send, tell.updated)
       if (!begun) added = []
     })

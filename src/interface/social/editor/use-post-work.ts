@@ -55,5 +55,5 @@ export function usePostWork() {
     }
   }
 
-  return { sent, latest, preparing, begin, prepare }
+  return { sent, latest, preparing, begin, prepare, forget: () => void (latest.value = null) }
 }
