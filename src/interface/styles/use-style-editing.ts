@@ -1,6 +1,8 @@
+import type { StyleAnswer } from '#bridge/styles.ts'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
@@ -30,7 +32,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   const focus = ref('')
   const isEditing = ref(false)
   const saveAsNew = ref(false)
-  const isBusy = ref(false)
+  const { isRunning: isBusy, run } = useOneCall()
   const stage = ref<'intro' | 'pick'>('intro')
   const cents = ref<number | null>(null)
 
@@ -61,12 +63,18 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   onBeforeUnmount(() => stopListening?.())
 
   async function load(id: string): Promise<void> {
-    await answered(
-      () => api.get(id),
-      (loaded) => {
-        if (styleId() === id) style.value = loaded
-      },
-    )
+    try {
+      const answer = await api.get(id)
+      if (!answer.ok) notifyError(answer)
+      else if (isShown(id)) style.value = answer.style
+    } catch (error) {
+      notifyError(error)
+    }
+  }
+
+  /** The user may have gone on to another style while an answer was on its way. */
+  function isShown(id: string | null): boolean {
+    return open() && styleId() === id
   }
 
   async function loadPrice(): Promise<void> {
@@ -81,55 +89,31 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     cents.value = price > 0 ? price + ANALYSIS_CENTS : null
   }
 
-  /** Nothing else can be asked for meanwhile. A failure leaves everything as it is. */
-  async function answered(
-    ask: () => ReturnType<typeof api.get>,
-    take: (style: Style) => void,
-  ): Promise<void> {
-    if (isBusy.value) return
-    isBusy.value = true
-    try {
-      const answer = await ask()
-      if (answer.ok) take(answer.style)
-      else notifyError(answer)
-    } catch (error) {
-      notifyError(error)
-    } finally {
-      isBusy.value = false
-    }
-  }
-
   async function generate(): Promise<void> {
     if (missing.value > 0) return
     const request = { sourceFileNames: picks.value, focus: focus.value, locale: currentLanguage.value }
     const edited = isEditing.value ? style.value : null
-    if (!edited) {
-      return answered(
-        () => api.create(request),
-        (made) => {
-          style.value = made
-          created(made)
-        },
-      )
-    }
     const asNew = saveAsNew.value
-    await answered(
-      () => api.regenerate({ ...request, id: edited.id, asNew }),
-      (made) => {
-        isEditing.value = false
-        style.value = made
-        if (asNew) created(made)
-      },
+    const made = await order(() =>
+      edited ? api.regenerate({ ...request, id: edited.id, asNew }) : api.create(request),
     )
+    if (made && (!edited || asNew)) created(made)
   }
 
   async function retry(): Promise<void> {
     const id = style.value?.id
-    if (!id) return
-    await answered(
-      () => api.retry(id, currentLanguage.value),
-      (retried) => (style.value = retried),
-    )
+    if (id) await order(() => api.retry(id, currentLanguage.value))
+  }
+
+  /** A failure leaves everything as it is. */
+  async function order(ask: () => Promise<StyleAnswer>): Promise<Style | null> {
+    const shownId = styleId()
+    const answer = await run(ask)
+    if (answer && isShown(shownId)) {
+      isEditing.value = false
+      style.value = answer.style
+    }
+    return answer && answer.style
   }
 
   function edit(): void {

@@ -4,13 +4,14 @@ import {
   characterReference,
   findCharacterMentions,
 } from '#shared/characters/character-rules.ts'
+import { textOrEmpty } from '#shared/records.ts'
 import { CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
 
 /** Puts the character that was chosen, or mentioned in the prompt, into what is about to be generated. */
 export function resolveGenerationCharacter<Request extends CharacterRequest>(request: Request): Request {
-  const { prompt = '', characterId } = request
+  const { prompt, characterId } = request
   const characters = characterStore().list()
-  const [mentioned, another] = findCharacterMentions(prompt, characters)
+  const [mentioned, another] = findCharacterMentions(textOrEmpty(prompt), characters)
   if (another) throw new Error('Use one character per scene for now.')
   const selected = characterId ? characters.find(({ id }) => id === characterId) : mentioned
   if (!selected) {
