@@ -151,6 +151,20 @@ test('letters that are only an outline show what lies behind them', async () => 
   assert.equal(await colorAt(png, 0.24, 0.5), '#ff8000ff')
 })
 
+test('a picture that is drawn smaller shows what its frame cut off before', async () => {
+  const sea = sharp({ create: { width: 1600, height: 800, channels: 3, background: '#1040c0' } })
+  const boat = { create: { width: 400, height: 800, channels: 3, background: '#ff8000' } } as const
+  const picture = await sea
+    .composite([{ input: boat, left: 0, top: 0 }])
+    .png()
+    .toBuffer()
+  await writeGeneratedMediaFile('boat.png', picture)
+  const image = { type: 'image', fileName: 'boat.png', frame: { x: 0, y: 0, w: 1, h: 1 } }
+  const edge = async (zoom: number) =>
+    colorAt(await renderSocialPng(post({ layers: [{ ...image, zoom }] })), 0.05, 0.5)
+  assert.deepEqual([await edge(1), await edge(0.5)], ['#1040c0ff', '#ff8000ff'])
+})
+
 test("a brand's patterns repeat the symbol of its logo, without the name beside it", async () => {
   await writeGeneratedMediaFile('nordlys.svg', Buffer.from(SAMPLE_LOGOS.symbolBeside))
   const { id } = createBrand({ name: 'Nordlys', logoSvgFileName: 'nordlys.svg' })
