@@ -130,8 +130,8 @@ export function readSnapshot(value: unknown): CharacterSnapshot {
   const faceFileName = sheet('faceFileName', CHARACTER_SHEET_PREFIXES.face)
   const bodyFileName = sheet('bodyFileName', CHARACTER_SHEET_PREFIXES.body)
   const fields = mergeCharacterFields(emptyCharacterFields(), current['fields'])
-  const snapshot = {
-    input: { ...normalizeCharacterDraft(value['input']), fields },
+  return {
+    input: { ...normalizeCharacterDraft(withoutStrangeFiles(value['input'])), fields },
     current: {
       id: randomUUID(),
       createdAt: Date.now(),
@@ -143,8 +143,20 @@ export function readSnapshot(value: unknown): CharacterSnapshot {
       instruction: textStart(textOrEmpty(current['instruction']), INSTRUCTION_MAX),
     },
   }
-  // A reference that no pack can carry could otherwise mean another file of that name here.
-  return withReferences(snapshot, isMediaFileName)
+}
+
+/** A reference that no pack can carry could mean another file of that name here. The others still arrive. */
+function withoutStrangeFiles(input: unknown): unknown {
+  if (!isRecord(input)) return input
+  const keeps = (name: unknown) => !isSafeMediaName(textOrEmpty(name)) || isMediaFileName(name)
+  const { faceReferences: faces, itemReferences: items } = input
+  return {
+    ...input,
+    faceReferences: Array.isArray(faces) ? faces.filter(keeps) : faces,
+    itemReferences: Array.isArray(items)
+      ? items.filter((item) => !isRecord(item) || keeps(item['fileName']))
+      : items,
+  }
 }
 
 function withReferences(

@@ -44,7 +44,7 @@ function newMediaFolder(name: string): string {
 }
 
 /** The pack with another manifest. */
-function rewritePack(change: (manifest: { character: { current: object } }) => object): void {
+function rewritePack(change: (manifest: { character: { current: object; input: object } }) => object): void {
   const entries = unzipSync(readFileSync(packPath))
   const manifest = JSON.parse(Buffer.from(entries['manifest.json'] ?? []).toString())
   entries['manifest.json'] = Buffer.from(JSON.stringify({ ...manifest, ...change(manifest) }))
@@ -112,6 +112,9 @@ test('a character arrives as often as one likes, with the same files', async () 
   )
   const exported = await bridge.exportCharacter(id)
   assert.deepEqual(exported, { ok: true, exportedPath: packPath, missingFiles: ['gone.png', 'old.avif'] })
+  rewritePack(({ character }) => ({
+    character: { ...character, input: { ...character.input, faceReferences: ['notes.txt', 'front.png'] } },
+  }))
   const elsewhere = newMediaFolder('characters')
   for (const name of ['Anna 2', 'Anna 3']) {
     const imported = await bridge.importCharacter()
