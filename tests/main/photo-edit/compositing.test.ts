@@ -173,3 +173,19 @@ for (const [name, shade] of Object.entries(answers)) {
     assert.deepEqual(now(450, 300), truth(450, 300))
   })
 }
+
+test('a region far from the new canvas gets the light that the photo has around it', async () => {
+  const world = await scene(WIDTH, HEIGHT)
+  const whole = await sharp(world).extract({ left: 0, top: 0, width: WIDTH, height: 480 }).png().toBuffer()
+  const below = { x: 0, y: 0, w: 1, h: 0.8, fill: false }
+  const canvas = await expandPhotoEditBase({ buffer: whole, width: WIDTH, height: 480 }, below)
+  const region = { ...marked, x: 0.4, y: 0.1, w: 0.2, h: 0.2 }
+  const lit = await scene(WIDTH, HEIGHT, (_x, y) => 45 - y / 11)
+  const { buffer } = await compositePhotoEdit(canvas.buffer, lit, [region], below)
+  const [now, truth] = [await read(buffer), await read(world)]
+  const off = Array.from({ length: 100 }, (_, index) => {
+    const [x, y] = [400 + index, 70 + index]
+    return Math.abs((now(x, y)[0] ?? 0) - (truth(x, y)[0] ?? 0))
+  })
+  assert.ok(Math.max(...off) < 8, `${Math.max(...off)}`)
+})

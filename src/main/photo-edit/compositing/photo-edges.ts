@@ -5,7 +5,7 @@ import { emptyPairs, type Pairs } from './tone-fitting.ts'
 export const INSET = 3
 /** Cells behind the inset that are measured on each side. */
 const DEPTH = 8
-const OPAQUE = 250
+export const OPAQUE = 250
 
 /** In cells. */
 export interface GridSize {

@@ -1,8 +1,9 @@
 import sharp, { type Sharp } from 'sharp'
-import { coverSeam, type GridSize, measureEdge, openEdges } from './photo-edges.ts'
+import { coverSeam, type GridSize, measureEdge, OPAQUE, openEdges } from './photo-edges.ts'
 import { openPicture, type Picture } from './photo-edit-drift.ts'
 import { createRegionMask, type MarkedArea, type Mask, type PixelBox } from './photo-edit-masks.ts'
 import { bendTones, toneField } from './tone-bending.ts'
+import { measureNearby } from './tones-nearby.ts'
 import { chainTones, fitEdges, hasWeight, isSeam, SEAM_FIT, touchesWhite } from './tone-fitting.ts'
 
 /** Cells along the longer side of the canvas. Tone is measured and corrected on them. */
@@ -48,6 +49,9 @@ export async function matchExpansionTone(
   const outside = inside.map((steps, index) =>
     steps.map((step, level) => chainTones(seams[index]?.[level], step)),
   )
+  const isComparable = (x: number, y: number) =>
+    (kept[(y * grid.width + x) * 4 + 3] ?? 0) >= OPAQUE && !isMarked(x, y)
+  const nearby = regions.length > 0 ? measureNearby(box, kept, drawn, grid.width, isComparable) : null
   const views = edges.map(({ edge }) => edge)
   for (const [index, edge] of views.entries()) {
     if (isSeam(seams[index]?.at(-1))) coverSeam(generated, width, height, photo, edge)
@@ -60,7 +64,7 @@ export async function matchExpansionTone(
     grid,
     mask: mask ?? null,
     keepsWhite: !edges.some(({ repainted, seam }) => touchesWhite(repainted) || touchesWhite(seam)),
-    inside: toneField(views, inside, box, grid),
+    inside: toneField(views, inside, box, grid, nearby),
     outside: toneField(views, outside, box, grid),
   })
 }

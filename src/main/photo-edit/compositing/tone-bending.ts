@@ -1,5 +1,6 @@
 import type { Mask, PixelBox } from './photo-edit-masks.ts'
 import { type Edge, type GridSize, seenFrom } from './photo-edges.ts'
+import { addNearby, type Spots } from './tones-nearby.ts'
 import { BLUR_STEPS, SMOOTH_SIGMA, TONES, type Tones } from './tone-fitting.ts'
 
 /** How much of the edge a place looks at: this share of its distance. */
@@ -7,26 +8,32 @@ export const REACH = 0.3
 /** The largest correction, in levels of 255. */
 export const MAX_SHIFT = 90
 
-/** The tones for every cell, from the edges that it lies at. */
+/** The tones for every cell, from the edges that it lies at; inside the photo also from what lies around it. */
 export function toneField(
   edges: readonly Edge[],
   tones: readonly Tones[][],
   box: PixelBox,
   grid: GridSize,
+  spots: Spots | null = null,
 ): Float32Array {
   const field = new Float32Array(grid.width * grid.height * TONES)
   for (let y = 0; y < grid.height; y += 1) {
     for (let x = 0; x < grid.width; x += 1) {
       const at = (y * grid.width + x) * TONES
       const seen = edges.map((edge) => seenFrom(edge, x, y, box))
-      const total = seen.reduce((sum, { weight }) => sum + weight, 0)
+      const nearby = spots ? NEARBY_WEIGHT : 0
+      const total = seen.reduce((sum, { weight }) => sum + weight, nearby)
       for (const [index, { along, distance, weight }] of seen.entries()) {
         if (weight > 0) addTones(field, at, tones[index] ?? [], along, distance, weight / total)
       }
+      if (spots) addNearby(field, at, spots, x, y, nearby / total)
     }
   }
   return field
 }
+
+/** As much as an edge at this distance, in cells. */
+const NEARBY_WEIGHT = 8 ** -2
 
 function addTones(
   field: Float32Array,

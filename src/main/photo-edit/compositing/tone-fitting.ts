@@ -57,19 +57,7 @@ export function fitEdges(
   edges: readonly Pairs[],
   { noise, finest }: FitOptions = { noise: 0, finest: SMOOTH_SIGMA },
 ): Tones[][] {
-  let common: Tones = Float32Array.from(UNCHANGED)
-  for (let round = 0; round < COMMON_ROUNDS; round += 1) {
-    const sums = new Float64Array(SUMS)
-    let most = 0
-    for (const pairs of edges) {
-      most += pairs.weights.length
-      for (let along = 0; along * pairs.count < pairs.weights.length; along += 1) {
-        addPairs(sums, 0, pairs, along, common, 0)
-      }
-    }
-    common = solveTones(sums, most, common, 0, 0)
-  }
-  common = withoutNoise(common, noise)
+  const common = withoutNoise(fitTogether(edges), noise)
   return edges.map((pairs) => {
     const length = pairs.weights.length / pairs.count
     let tones: Tones = new Float32Array(length * TONES)
@@ -82,6 +70,23 @@ export function fitEdges(
     }
     return steps
   })
+}
+
+/** What everything that was measured has in common. */
+export function fitTogether(measured: readonly Pairs[]): Tones {
+  let common: Tones = Float32Array.from(UNCHANGED)
+  for (let round = 0; round < COMMON_ROUNDS; round += 1) {
+    const sums = new Float64Array(SUMS)
+    let most = 0
+    for (const pairs of measured) {
+      most += pairs.weights.length
+      for (let along = 0; along * pairs.count < pairs.weights.length; along += 1) {
+        addPairs(sums, 0, pairs, along, common, 0)
+      }
+    }
+    common = solveTones(sums, most, common, 0, 0)
+  }
+  return common
 }
 
 export const BLUR_STEPS = 7
@@ -113,10 +118,10 @@ function refineTones(pairs: Pairs, coarser: Tones, sigma: number, noise: number)
 }
 
 /** For each colour: the weight, then weighted `from` and `to`, both squares and their product. */
-const SUMS = 18
+export const SUMS = 18
 
 /** What is far from the expected tones is probably another thing, and counts little. */
-function addPairs(
+export function addPairs(
   sums: Float64Array,
   at: number,
   { count, weights, from, to }: Pairs,
@@ -141,7 +146,13 @@ function addPairs(
 const ANOTHER_THING = 20
 
 /** The line that fits best, close to the expected one where little speaks for another. `most` is the weight of perfect pairs. */
-function solveTones(sums: Float64Array, most: number, expected: Tones, tone: number, noise: number): Tones {
+export function solveTones(
+  sums: Float64Array,
+  most: number,
+  expected: Tones,
+  tone: number,
+  noise: number,
+): Tones {
   const tones = new Float32Array(TONES)
   for (let channel = 0; channel < 3; channel += 1) {
     const [gain, offset] = [expected[tone + channel] ?? 1, expected[tone + 3 + channel] ?? 0]
