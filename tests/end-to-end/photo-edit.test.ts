@@ -11,6 +11,9 @@ after(close)
 const { page, consoleErrors } = await open()
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const versions = page.getByRole('navigation', { name: 'Photo versions' })
+const media = join(dataFolder, 'media')
+const findEffect = () =>
+  readdirSync(media).find((name) => name.startsWith('shader-')) ?? assert.fail('There is no effect.')
 
 test('a photo is changed where it was marked, and every version stays', async () => {
   const photo = await sharp({ create: { width: 800, height: 600, channels: 3, background: '#7fb3d5' } })
@@ -43,16 +46,25 @@ test('an effect that is being tried becomes a version, and the arrow keys lead b
   await button(/^Retro pixels/).click()
   await button('Apply').click()
   await versions.getByText('3 / 3').waitFor()
-  assert.equal(readdirSync(join(dataFolder, 'media')).filter((name) => name.startsWith('shader-')).length, 1)
+  assert.equal(readdirSync(media).filter((name) => name.startsWith('shader-')).length, 1)
   await page.keyboard.press('ArrowLeft')
   await versions.getByText('2 / 3').waitFor()
   assert.deepEqual(consoleErrors, [])
 })
 
+test('a recent edit that has outgrown the editor leads to its versions all the same', async () => {
+  await sharp({ create: { width: 6000, height: 4200, channels: 3, background: '#7fb3d5' } })
+    .png()
+    .toFile(join(media, findEffect()))
+  await button('Choose another photo').click()
+  await button(/^ref-/).click()
+  await versions.getByText('1 / 3').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await versions.getByText('2 / 3').waitFor()
+})
+
 test('a version whose file was deleted says so, and the others stay', async () => {
-  const media = join(dataFolder, 'media')
-  const effect = readdirSync(media).find((name) => name.startsWith('shader-')) ?? assert.fail('No effect.')
-  rmSync(join(media, effect))
+  rmSync(join(media, findEffect()))
   await page.keyboard.press('ArrowRight')
   await page.getByText('This file is not in the output folder.').waitFor()
   await page.keyboard.press('ArrowLeft')

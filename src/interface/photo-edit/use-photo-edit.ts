@@ -56,7 +56,8 @@ export function usePhotoEdit() {
     clearMarks()
   }
 
-  async function open(fileName: string, keepMarks = false): Promise<void> {
+  /** Where the photo has outgrown the editor, its `source` opens instead: the way to all of its versions. */
+  async function open(fileName: string, keepMarks = false, source = ''): Promise<void> {
     turn += 1
     const asked = turn
     loading.value = true
@@ -69,12 +70,15 @@ export function usePhotoEdit() {
       applyHistory(answer.history)
       if (!isSame || (!keepMarks && !wasProcessing)) {
         clearMarks()
+        reusedFrom.value = null
         viewedId.value = answer.history.versions.find((version) => version.fileName === fileName)?.id ?? null
       }
       showWorkUnderway()
       schedule()
     } catch (error) {
-      if (turn === asked) report(error, translate('photoEdit.openFailed'))
+      if (turn !== asked) return
+      if (source && source !== fileName && isTooLarge(error)) return await open(source, keepMarks)
+      report(error, translate('photoEdit.openFailed'))
     } finally {
       if (turn === asked) loading.value = false
     }
@@ -136,9 +140,10 @@ export function usePhotoEdit() {
   }
 
   function report(error: unknown, title: string): void {
-    const text = error instanceof Error ? error.message : String(error)
-    const isTooLarge = photoEditErrorText(text) !== null
-    notifyError(photoEditFailureText(text), isTooLarge ? translate('photoEdit.tooLargeTitle') : title)
+    notifyError(
+      photoEditFailureText(textOf(error)),
+      isTooLarge(error) ? translate('photoEdit.tooLargeTitle') : title,
+    )
   }
 
   return {
@@ -200,6 +205,14 @@ export function usePhotoEdit() {
 }
 
 export type PhotoEdit = ReturnType<typeof usePhotoEdit>
+
+function textOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+function isTooLarge(error: unknown): boolean {
+  return photoEditErrorText(textOf(error)) !== null
+}
 
 function isMarkedEdit(version: PhotoEditVersion | null): boolean {
   return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
