@@ -43,7 +43,10 @@ export function useRegionGestures(targets: GestureTargets) {
   const gesture = shallowRef<Gesture | null>(null)
   /** The outline that is just being drawn. */
   const draft = shallowRef<PhotoEditRegion | null>(null)
-  const isFresh = ref(false)
+  const freshIndex = ref<number | null>(null)
+  watch(selected, (index) => {
+    if (index !== freshIndex.value) freshIndex.value = null
+  })
 
   watch(blocked, (isBlocked) => {
     if (isBlocked) drop()
@@ -93,8 +96,8 @@ export function useRegionGestures(targets: GestureTargets) {
   function startRegion(event: PointerEvent, index: number, handle: Handle | null): void {
     const held = regions.value[index]
     if (!mayStart(event) || !held) return
+    freshIndex.value = null
     selected.value = index
-    isFresh.value = false
     begin(event, {
       kind: 'region',
       index,
@@ -171,9 +174,9 @@ export function useRegionGestures(targets: GestureTargets) {
     if (!isLargeEnough) return
     const group = nextFreeGroup(regions.value) ?? 0
     // The owner of the list takes the change over a moment later.
-    selected.value = regions.value.length
+    freshIndex.value = regions.value.length
+    selected.value = freshIndex.value
     regions.value = [...regions.value, { ...finished, instruction: '', group }]
-    isFresh.value = true
   }
 
   function cancel(event: PointerEvent): void {
@@ -188,7 +191,7 @@ export function useRegionGestures(targets: GestureTargets) {
     draft,
     isActive: computed(() => gesture.value !== null),
     /** The selected region was drawn just now, and waits for its words. */
-    isFresh,
+    isFresh: computed(() => freshIndex.value !== null),
     startDrawing,
     startRegion,
     startPhotoMove,

@@ -10,6 +10,7 @@ import {
   zoomAbout,
 } from './stage-geometry.ts'
 import { isTextField } from '#interface/base/text-field.ts'
+import { isPopupOpen } from '#interface/base/use-escape.ts'
 
 const ZOOM_STEP = 1.5
 const WHEEL_SPEED = 0.01
@@ -49,7 +50,7 @@ export function useStageZoom(container: Ref<HTMLElement | null>, area: Ref<Size>
   )
 
   useEventListener(window, 'keydown', (event) => {
-    if (event.code !== 'Space' || isTextField(event.target)) return
+    if (event.code !== 'Space' || isTextField(event.target) || isPopupOpen()) return
     // Neither scrolls the page nor presses the button that has the focus.
     event.preventDefault()
     spaceHeld.value = true
