@@ -123,7 +123,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   watch(
     () => form.wishes.formats,
     (chosen) => {
-      if (!post.value && !chosen.includes(format.value)) format.value = chosen[0] ?? ''
+      if (state.value === 'form' && !chosen.includes(format.value)) format.value = chosen[0] ?? ''
     },
   )
   watch(
