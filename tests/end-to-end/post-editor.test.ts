@@ -119,7 +119,7 @@ test('a post is changed by hand on its canvas, step by step, and each step can b
   assert.deepEqual((await stored()).layouts['portrait'], { ...before, id })
 })
 
-test('passing through the settings of a layer changes nothing, and arrow keys move it after a handle was pulled', async () => {
+test('passing through the settings of a layer changes nothing, and keys go on where the pointer has left off', async () => {
   const gradient = {
     type: 'linear',
     angle: 37,
@@ -142,6 +142,16 @@ test('passing through the settings of a layer changes nothing, and arrow keys mo
   await page.keyboard.press('ArrowRight')
   await storedWhen((template) => layerOf(template, 'shape').frame.x === 0.45)
   assert.partialDeepStrictEqual(layerOf((await stored()).layouts['portrait']!, 'shape'), { gradient })
+
+  await editor.getByRole('group', { name: 'Star' }).getByRole('combobox').first().click()
+  await page.getByRole('option', { name: 'Crust' }).click()
+  const fillIs = (fill: string) => (template: SocialTemplate) => {
+    const star = layerOf(template, 'shape')
+    return star.type === 'shape' && star.fill === fill
+  }
+  await storedWhen(fillIs('accent'))
+  await page.keyboard.press('Control+z')
+  await storedWhen(fillIs('ink'))
   await page.keyboard.press('Escape')
 })
 

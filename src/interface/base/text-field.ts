@@ -5,3 +5,9 @@ export function isTextField(target: EventTarget | null): boolean {
     target.closest('textarea, input, select, [contenteditable], [role=combobox], [role=listbox]') !== null
   )
 }
+
+/** What is typed there can be taken back there. */
+export function isTypedInto(target: EventTarget | null): boolean {
+  if (!(target instanceof Element)) return false
+  return target.closest('textarea, input:not([type=color]), [contenteditable]') !== null
+}

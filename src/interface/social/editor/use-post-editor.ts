@@ -1,6 +1,6 @@
 import { computed, nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useEventListener } from '@vueuse/core'
-import { isTextField } from '#interface/base/text-field.ts'
+import { isTypedInto } from '#interface/base/text-field.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -164,7 +164,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   useEventListener(window, 'keydown', (event) => {
     if (!open.value || locked.value || event.key.toLowerCase() !== 'z' || event.altKey) return
-    if (!(event.ctrlKey || event.metaKey) || isTextField(event.target)) return
+    if (!(event.ctrlKey || event.metaKey) || isTypedInto(event.target)) return
     event.preventDefault()
     travel(event.shiftKey ? 'redo' : 'undo')
   })
