@@ -120,6 +120,14 @@ test('a person whose picture failed is finished by trying again', async () => {
   await button('Create character').click()
   await drawer.getByRole('alert').getByText('Insufficient credits').waitFor()
   await button('Try again').click()
+  await button('Edit').click()
+
+  // A change that nobody draws can be given up.
+  await drawer.getByLabel('What should change?').fill('green hair')
+  openRouter.answerOnce(IMAGES, refusal(400, 'Refused by the safety system'))
+  await button('Apply changes').click()
+  await drawer.getByRole('alert').getByText('safety system').waitFor()
+  await button('Restore').click()
   await button('Use character').waitFor()
   assert.deepEqual(consoleErrors, [])
 })
