@@ -1,8 +1,7 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed } from 'vue'
 
-/** Empty while no style is chosen. */
-const stored = useLocalStorage('vellumtide.activeStyle.v1', '')
+const stored = useLocalStorage<string | null>('vellumtide.activeStyle.v1', null)
 const activeStyleId = computed(() => stored.value || null)
 
 /**
@@ -14,5 +13,5 @@ export function useActiveStyle() {
 }
 
 function setActiveStyle(id: string | null): void {
-  stored.value = id ?? ''
+  stored.value = id || null
 }

@@ -163,7 +163,7 @@ export function faceDescription(fields: CharacterFields): Partial<CharacterField
 
 export function faceSheetPrompt(fields: CharacterFields, isRefinement: boolean): string {
   return [
-    'Create a photographic identity reference sheet of ONE identical person: three equally large close-up head-and-shoulder portraits side by side, front, three-quarter view and right profile.',
+    'Create a photographic identity reference sheet of ONE identical person: three equally large close-up head-and-shoulder portraits, front, three-quarter view and right profile, side by side.',
     'Keep the same facial geometry, age and hair in all views, the eyes on one line, and the parting and every mark on its own side of the face.',
     'Neutral expression, plain light grey background, soft even studio light, realistic unretouched skin, natural asymmetry.',
     'No labels, text, borders or props.',
@@ -184,7 +184,7 @@ export function bodySheetPrompt(
   return [
     'Create a photographic full-body reference sheet of the SAME person from image 1: three views side by side, front, right side and back.',
     'Neutral A-pose, arms slightly away from the torso, hands relaxed, feet visible, matching height and body proportions; the same outfit in all three views; plain light grey background, even studio lighting.',
-    'Image 1 shows this one person from three sides and is authoritative for facial identity and hair: do not redesign the face.',
+    'Image 1 is authoritative for facial identity and hair: it shows this one person from three sides. Do not redesign the face.',
     ...items.map(({ role }, index) => `Image ${index + 2}: ${role} reference ONLY; ignore its wearer.`),
     ...(isRefinement
       ? [
