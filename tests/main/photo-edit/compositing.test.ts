@@ -122,6 +122,28 @@ test('what a model paints behind a cut-out stays away, and what is new gets clea
   assert.equal(drift, false)
 })
 
+test('what a model takes away from a cut-out leaves nothing, and edges stay free of the ground', async () => {
+  const draw = (content: string) =>
+    sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200">${content}</svg>`))
+  const cup = '<rect x="60" y="60" width="80" height="80" fill="#f0e0d0"/>'
+  const handle = '<rect x="140" y="80" width="30" height="40" fill="#f0e0d0"/>'
+  const answer = await draw(`<rect width="200" height="200" fill="#111"/>${cup}`).png().toBuffer()
+  const { buffer } = await compositePhotoEdit(
+    await draw(cup + handle)
+      .png()
+      .toBuffer(),
+    await sharp(answer).blur(0.8).png().toBuffer(),
+    [{ ...marked, x: 0.1, y: 0.1, w: 0.8, h: 0.8 }],
+    null,
+    { ratio: null, ground: 17 },
+  )
+  const at = await read(buffer)
+  assert.deepEqual(
+    [at(155, 100)[3], at(60, 100), at(100, 139)],
+    [0, [240, 224, 208, 255], [240, 224, 208, 255]],
+  )
+})
+
 test('it is noticed when a model changes what it should keep, or answers in another shape', async () => {
   const photo = await scene(512, 384)
   const negative = await sharp(photo).negate().png().toBuffer()
