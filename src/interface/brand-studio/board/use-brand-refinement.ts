@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import type { BrandRefinementField } from '#bridge/brand-refinement.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
@@ -8,7 +9,7 @@ import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 interface RefinementOutcome {
   reply: string
-  changedFields: string[]
+  changedFields: BrandRefinementField[]
   regenerateSuggested: boolean
   restartSuggested: boolean
 }
