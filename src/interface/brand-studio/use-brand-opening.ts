@@ -2,7 +2,9 @@ import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
+import { mediaThumbUrl } from '#interface/media/media-urls.ts'
 import { optionalBridge } from '../bridge.ts'
+import { FIRST_TILES } from './board/board-tiles.ts'
 import { MORE_IMAGES } from './board/use-board-actions.ts'
 import type { BrandBrief } from './brief/use-brand-brief.ts'
 import type { BrandBuild } from './guided-build/use-brand-build.ts'
@@ -26,9 +28,10 @@ export function useBrandOpening(
   const focus = useBrandDiscoveryFocus()
   const isLoading = ref(!isNew)
 
+  // The answer is on its way while the page's frame is made.
+  void load()
   let stopListening: (() => void) | undefined
   onMounted(() => {
-    void load()
     stopListening = optionalBridge.onOpenBrand?.((id) => {
       if (id === brandId) void load()
     })
@@ -42,8 +45,12 @@ export function useBrandOpening(
       const record = await workspace.readBrand({ report: true })
       if (!record) return
       brief.fillForm(record)
-      await openWhereItStands()
+      openWhereItStands()
+      if (build.mode.value === 'result') fetchPictures()
       followRunningWork()
+      // The page changes once: the frame and what it shows come together.
+      isLoading.value = false
+      await forgetAskedStep()
     } catch (error) {
       notifyError(error)
     } finally {
@@ -51,7 +58,7 @@ export function useBrandOpening(
     }
   }
 
-  async function openWhereItStands(): Promise<void> {
+  function openWhereItStands(): void {
     const asked = focus.value
     focus.value = null
     const askedStep = brief.askedStep()
@@ -61,11 +68,20 @@ export function useBrandOpening(
     if (!isBlocked) brief.step.value = step
     else if (askedStep === step) wizard.openInspirationReview(step)
     else brief.step.value = 1
-    if (route.query['step'] !== undefined) {
-      const { step: _, ...query } = route.query
-      await router.replace({ query })
-    }
     if (flags.value.drawerOwnsScreen) build.showRunningBuild()
+  }
+
+  async function forgetAskedStep(): Promise<void> {
+    if (route.query['step'] === undefined) return
+    const { step: _, ...query } = route.query
+    await router.replace({ query })
+  }
+
+  /** They are on their way while the board is made. */
+  function fetchPictures(): void {
+    for (const { fileName } of workspace.tiles.value.slice(0, FIRST_TILES)) {
+      if (fileName) new Image().src = mediaThumbUrl(fileName)
+    }
   }
 
   function defaultStep(): number {

@@ -6,6 +6,8 @@ export interface Placeholders {
   tiles: MoodImage[]
 }
 
+/** The older ones wait until somebody asks for them. */
+export const FIRST_TILES = 24
 const BOARD_SIZE = 12
 const REBUILD_TILES = placeholderTiles('optimistic-rebuild', BOARD_SIZE)
 const PATTERN_TILES = placeholderTiles('optimistic-pattern', 2).map((tile): MoodImage => ({
