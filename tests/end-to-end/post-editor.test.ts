@@ -134,7 +134,11 @@ test('passing through the settings of a layer changes nothing, and keys go on wh
   await page.evaluate((changes) => window.appBridge.socialSaveLayout(changes), request)
 
   const canvas = editor.getByRole('group', { name: /^Layout of the post/ })
-  await canvas.locator(`[data-layer-box="${layerOf(layout, 'shape').id}"]`).click()
+  const { width, height } = (await canvas.boundingBox())!
+  await canvas.click({ position: { x: width * 0.8, y: height * 0.8 } })
+  await editor.getByRole('group', { name: 'Picture' }).waitFor()
+  // The star lies over the selected picture.
+  await canvas.click({ position: { x: width * 0.55, y: height * 0.2 } })
   const numbers = editor.getByRole('group', { name: 'Star' }).getByRole('spinbutton')
   await numbers.nth(3).waitFor()
   for (const number of await numbers.all()) await number.press('Tab')
