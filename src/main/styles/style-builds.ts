@@ -5,7 +5,7 @@ import { errorMessage } from '#main/shell/channel-errors.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { type Style, STYLE_TASK_KEY } from '#shared/styles/styles.ts'
 import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
-import { defineSheetUse, drawStyleSheetFor } from './style-sheet-image.ts'
+import { defineSheetUse, drawStyleSheetFor, requireSheetModel } from './style-sheet-image.ts'
 import {
   getStyle,
   insertStyle,
@@ -29,12 +29,11 @@ const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
 
 /** Answers the new style at once; what becomes of it reaches the windows by itself. */
 export function createStyle(payload: unknown): Style {
-  const { sourceFileNames, focus, locale } = isRecord(payload) ? payload : {}
-  const { id } = insertStyle({
-    status: 'analyzing',
-    sourceFileNames: requireSources(sourceFileNames),
-    focus: normalizeFocus(focus),
-  })
+  const { sourceFileNames: sent, focus, locale } = isRecord(payload) ? payload : {}
+  const sourceFileNames = requireSources(sent)
+  // Reading the images is paid, and worth nothing without a sheet.
+  requireSheetModel()
+  const { id } = insertStyle({ status: 'analyzing', sourceFileNames, focus: normalizeFocus(focus) })
   startPipeline(id, textOrEmpty(locale))
   return requireStyle(id)
 }
@@ -45,6 +44,7 @@ export function regenerateStyle(payload: unknown): Style {
   const { id } = requireStyle(textOrEmpty(sentId))
   if (asNew === true) return createStyle(payload)
   if (running.has(id)) throw new Error('This style is still being built.')
+  requireSheetModel()
   patchStyle(id, {
     status: 'analyzing',
     error: null,
@@ -68,7 +68,9 @@ export function regenerateStyle(payload: unknown): Style {
 export function retryStyle(id: string, locale: string): Style {
   const { dna, sheetPrompt } = requireStyle(id)
   if (running.has(id)) return requireStyle(id)
-  patchStyle(id, { status: dna && sheetPrompt ? 'generating' : 'analyzing', error: null })
+  const isRead = Boolean(dna && sheetPrompt)
+  if (!isRead) requireSheetModel()
+  patchStyle(id, { status: isRead ? 'generating' : 'analyzing', error: null })
   startPipeline(id, locale)
   return requireStyle(id)
 }

@@ -66,8 +66,7 @@ export async function drawStyleSheetFor<Owner>(
   owner: Owner,
   order: StyleSheetOrder,
 ): Promise<StyleSheet> {
-  const model = styleSheetModel()
-  if (!model) throw new Error('No image model that accepts reference images is enabled.')
+  const model = requireSheetModel()
   const modelId = model.id
   const { prompt, title, taskKey, namePrefix, telemetry, internal } = order
   const referenceFileNames = order.sourceFileNames.slice(0, referenceCap(model))
@@ -92,6 +91,12 @@ export async function drawStyleSheetFor<Owner>(
     namePrefix,
   })
   return { fileName, modelId }
+}
+
+export function requireSheetModel(): AdminModel {
+  const model = styleSheetModel()
+  if (!model) throw new Error('No image model that accepts reference images is enabled.')
+  return model
 }
 
 /** The best enabled model that can draw from references; null when there is none. */

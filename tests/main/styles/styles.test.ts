@@ -10,6 +10,7 @@ import {
   migrateStyles,
   normalizeSourceNames,
 } from '#main/styles/style-store.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { parseDna } from '#shared/styles/style-dna.ts'
 import type { Style } from '#shared/styles/styles.ts'
@@ -138,4 +139,22 @@ test('what an exit interrupts has failed at the next start, and damaged rows can
   migrateStyles()
   assert.deepEqual([find(id).status, find(id).error, find(id).dna], ['error', 'interrupted', dna])
   assert.equal(dna?.palette[0]?.name, 'Ink')
+})
+
+test('without a model that can draw the sheet, no images are read and no style loses its sheet', async () => {
+  const { id } = createStyle({ sourceFileNames: SOURCES })
+  await settled(id)
+  const style = find(id)
+  const { id: failed } = insertStyle({ status: 'error', sourceFileNames: SOURCES })
+  openRouter.requests.length = 0
+  getDatabase().exec("UPDATE admin_models SET supported_parameters = '{}'")
+  const attempts = [
+    () => createStyle({ sourceFileNames: SOURCES }),
+    () => regenerateStyle({ id, sourceFileNames: SOURCES }),
+    () => retryStyle(failed, 'en'),
+  ]
+  for (const attempt of attempts) {
+    assert.throws(attempt, { message: 'No image model that accepts reference images is enabled.' })
+  }
+  assert.deepEqual([find(id), find(failed).status, chats().length], [style, 'error', 0])
 })
