@@ -137,7 +137,7 @@ test('an order shows while its scene is still thought through, and a refused one
   await visitLibrary()
   rmSync(join(dataFolder, 'media'), { recursive: true })
   await submit()
-  await page.getByText('Reference file not found').first().waitFor()
+  await page.getByText('is no longer in the output folder').first().waitFor()
   await reference.waitFor()
   assert.equal(await prompt.inputValue(), 'A {{red|blue}} vase')
   assert.equal(await reference.count(), 1)

@@ -6,7 +6,12 @@ import {
   INSUFFICIENT_IMAGE_BALANCE,
   INSUFFICIENT_KEY_LIMIT,
 } from '#shared/account/spend-limits.ts'
-import { isAccountFailure, isInvalidKeyError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
+import {
+  classifyOpenRouterError,
+  isAccountFailure,
+  isInvalidKeyError,
+  isKeyLimitError,
+} from '#shared/account/openrouter-errors.ts'
 import { optionalBridge } from '../bridge.ts'
 import { messageExists, translate } from '../messages.ts'
 
@@ -47,6 +52,8 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const { error, errorCategory, reason } = readFailure(cause)
   // All that a request says when nothing answered it.
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
+  const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
+  if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
@@ -63,6 +70,14 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const account = `generation.failure.${errorCategory}`
   if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
   return error.trim() || fallback
+}
+
+/** The same for a record that has kept only the words of its failure. */
+export function keptFailureText(error: string): string {
+  const errorCategory = classifyOpenRouterError({ message: error })
+  const hasTooLittle = errorCategory === 'no_credits' && !isKeyLimitError(error)
+  if (hasTooLittle) return translate('generation.guard.insufficient_balance')
+  return failureText({ error, errorCategory })
 }
 
 function readFailure(cause: unknown): Omit<IpcFailure, 'ok'> {

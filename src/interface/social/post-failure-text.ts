@@ -1,14 +1,9 @@
-import { failureText } from '#interface/base/use-notify.ts'
+import { keptFailureText } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
-import { classifyOpenRouterError, isKeyLimitError } from '#shared/account/openrouter-errors.ts'
 import { SOCIAL_RUN_INTERRUPTED } from '#shared/social/social-posts.ts'
 
 /** What a post's record says of its failed work, in words that help. */
 export function postFailureText(error: string): string {
   if (error === SOCIAL_RUN_INTERRUPTED) return translate('social.interrupted')
-  const errorCategory = classifyOpenRouterError({ message: error })
-  if (errorCategory === 'no_credits' && !isKeyLimitError(error)) {
-    return translate('generation.guard.insufficient_balance')
-  }
-  return failureText({ error, errorCategory })
+  return keptFailureText(error)
 }
