@@ -14,6 +14,10 @@ export const charactersMembers = {
     (id, instruction) => [{ id, instruction }],
   ),
   retryCharacter: request<[id: string], CharacterAnswer>('characters:retry', asIs),
+  reviseCharacter: request<[id: string, draft: CharacterDraft], CharacterAnswer>(
+    'characters:revise',
+    (id, draft) => [{ id, draft }],
+  ),
   characterRecentImages: request<[id: string], IpcResult<{ fileNames: string[] }>>(
     'characters:recentImages',
     asIs,

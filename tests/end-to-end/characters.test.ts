@@ -110,16 +110,25 @@ test('a character that was shared comes back from its file after it was deleted'
   await closeDrawer()
 })
 
-test('a person whose picture failed is finished by trying again', async () => {
+test('a person whose picture failed is described anew, and finished by trying again', async () => {
   await page.getByRole('button', { name: 'New character' }).click()
   await button("Let's start").click()
   await drawer.getByLabel('Name').fill('Ben')
   await button('Next').click()
   await drawer.getByText('we make up the look').waitFor()
+  openRouter.answerOnce(IMAGES, refusal(400, 'Refused by the safety system'))
+  await button('Create character').click()
+  await drawer.getByRole('alert').getByText('safety system').waitFor()
+
+  await button('Edit').click()
+  assert.equal(await drawer.getByLabel('Name').inputValue(), 'Ben')
+  await drawer.getByLabel('Name').fill('Benno')
+  await button('Next').click()
   openRouter.answerOnce(IMAGES, refusal(402, 'Insufficient credits'))
   await button('Create character').click()
-  await drawer.getByRole('alert').getByText('Insufficient credits').waitFor()
+  await drawer.getByRole('alert').getByText('does not have enough credit').waitFor()
   await button('Try again').click()
+  await button('Use character').waitFor()
   await button('Edit').click()
 
   // A change that nobody draws can be given up.

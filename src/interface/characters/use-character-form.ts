@@ -68,6 +68,18 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     }
   }
 
+  /** With what was told before. */
+  function load({ name, fields, faceReferences, itemReferences }: CharacterDraft): void {
+    const told: CharacterInput = {
+      name,
+      fields: { ...fields },
+      faceReferences: [...faceReferences],
+      itemReferences: itemReferences.map(({ fileName }) => fileName),
+      roles: Object.fromEntries(itemReferences.map(({ fileName, role }) => [fileName, role])),
+    }
+    Object.assign(input, told)
+  }
+
   function roleOf(fileName: string): CharacterItemRole {
     return input.roles[fileName] ?? 'top'
   }
@@ -76,7 +88,7 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     Object.assign(input, emptyInput())
   }
 
-  return { input, isNamed, nameError, hasUsableName, tellsEnough, roleOf, draft, reset }
+  return { input, isNamed, nameError, hasUsableName, tellsEnough, roleOf, draft, load, reset }
 }
 
 function emptyInput(): CharacterInput {

@@ -30,6 +30,8 @@ export function useCharacters() {
     create: (draft: CharacterDraft) => bridge.createCharacter(JSON.parse(JSON.stringify(draft))),
     refine: (id: string, instruction: string) => bridge.refineCharacter(id, instruction),
     retry: (id: string) => bridge.retryCharacter(id),
+    revise: (id: string, draft: CharacterDraft) =>
+      bridge.reviseCharacter(id, JSON.parse(JSON.stringify(draft))),
     restore: (id: string, versionId: string) => bridge.restoreCharacter(id, versionId),
     remove: (id: string) => bridge.deleteCharacter(id),
     exportPack: (id: string) => bridge.exportCharacter(id),

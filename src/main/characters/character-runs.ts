@@ -1,4 +1,5 @@
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
 import { errorMessage } from '#main/shell/channel-errors.ts'
@@ -17,7 +18,13 @@ import {
   faceSheetPrompt,
   topModel,
 } from './character-sheets.ts'
-import { broadcast, CHARACTER_IN_WORK, CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
+import {
+  broadcast,
+  CHARACTER_IN_WORK,
+  CHARACTER_NOT_FOUND,
+  characterStore,
+  NOTHING_FAILED,
+} from './character-store.ts'
 
 const INSTRUCTION_MAX = 2000
 
@@ -31,15 +38,31 @@ export function characterCostCents(): number | null {
 }
 
 export async function createCharacter(value: unknown): Promise<Character> {
+  const character = characterStore().create(await readFeasibleDraft(value))
+  start(character.id)
+  return character
+}
+
+/** Tries a first version again that has failed, from what the user has changed: nothing of the old one is kept. */
+export async function reviseCharacter(id: string, value: unknown): Promise<Character> {
+  refuseWhileRunning(id)
+  const draft = await readFeasibleDraft(value)
+  const oldFace = characterStore().pending(id)?.faceFileName
+  const character = characterStore().revise(id, draft)
+  start(id)
+  if (oldFace) await deleteMediaFile(oldFace)
+  return character
+}
+
+/** Refuses what would fail only after something was paid. */
+async function readFeasibleDraft(value: unknown): Promise<CharacterDraft> {
   const draft = normalizeCharacterDraft(value)
   await characterImagePaths([
     ...draft.faceReferences,
     ...draft.itemReferences.map(({ fileName }) => fileName),
   ])
   topModel(referencesNeeded(draft, false))
-  const character = characterStore().create(draft)
-  start(character.id)
-  return character
+  return draft
 }
 
 /** Makes another version of a character, in which only this has changed. */
@@ -59,7 +82,7 @@ export function retryCharacter(id: string): Character {
   refuseWhileRunning(id)
   const store = characterStore()
   const pending = store.pending(id)
-  if (!pending || store.get(id)?.status !== 'error') throw new Error('No failed generation to retry.')
+  if (!pending || store.get(id)?.status !== 'error') throw new Error(NOTHING_FAILED)
   store.updatePending(id, {}, pending.fields ? 'face' : 'analyzing')
   start(id)
   return requireCharacter(id)
@@ -109,15 +132,18 @@ async function run(id: string): Promise<void> {
   const store = characterStore()
   const given = store.pending(id)
   if (!given) return
+  const { current, status } = requireCharacter(id)
+  // Once there are sheets, they say who it is: photos that were deleted since aren't missed.
+  const input = current ? withPhotosThatAreLeft(given.input) : given.input
+  store.updatePending(id, { input }, status)
   if (!given.fields) {
-    const resolved = await analyseCharacter(requireCharacter(id), given)
+    const resolved = await analyseCharacter(requireCharacter(id), { ...given, input })
     store.updatePending(id, resolved, resolved.faceFileName ? 'body' : 'face')
     broadcast(id)
   }
   const character = requireCharacter(id)
-  const { input, instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
+  const { instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
   if (!fields) throw new Error('The character description is incomplete. Retry before generating references.')
-  const { current } = character
   const model = chosenId ? getAdminModelById(chosenId) : topModel(referencesNeeded(input, current !== null))
   if (!model) throw new Error('Top graphics model unavailable.')
   const modelId = model.id
@@ -146,6 +172,15 @@ async function run(id: string): Promise<void> {
     modelId,
     instruction,
   })
+}
+
+function withPhotosThatAreLeft(input: CharacterDraft): CharacterDraft {
+  const isThere = (fileName: string) => resolveReferencePaths([fileName]).ok
+  return {
+    ...input,
+    faceReferences: input.faceReferences.filter(isThere),
+    itemReferences: input.itemReferences.filter(({ fileName }) => isThere(fileName)),
+  }
 }
 
 function requirePending(id: string): CharacterPending {

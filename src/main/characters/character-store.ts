@@ -10,6 +10,7 @@ import {
 } from '#shared/characters/character-rules.ts'
 import {
   type Character,
+  CHARACTER_INTERRUPTED,
   characterAssetIsInternal,
   type CharacterDraft,
   type CharacterPending,
@@ -27,8 +28,8 @@ import {
 } from '#shared/records.ts'
 
 export const CHARACTER_NOT_FOUND = 'Character not found.'
-export const CHARACTER_INTERRUPTED = 'Generation interrupted. Retry to continue.'
 export const CHARACTER_IN_WORK = 'This character is still being generated.'
+export const NOTHING_FAILED = 'No failed generation to retry.'
 
 const NAME_MAX = 50
 const STATUSES: readonly Character['status'][] = ['analyzing', 'face', 'body', 'done', 'error']
@@ -91,8 +92,16 @@ export function createCharacterRepository(database: DatabaseSync) {
     return require(id)
   }
 
-  const isNameTaken = (key: string): boolean =>
-    database.prepare('SELECT 1 FROM characters WHERE name_key = ?').get(key) !== undefined
+  /** `ownId` is the character that may have it. */
+  const isNameTaken = (key: string, ownId = ''): boolean =>
+    database.prepare('SELECT 1 FROM characters WHERE name_key = ? AND id <> ?').get(key, ownId) !== undefined
+
+  const readDraft = (value: unknown, ownId?: string): CharacterDraft => {
+    const draft = normalizeCharacterDraft(value)
+    const { key } = normalizeCharacterName(draft.name)
+    if (isNameTaken(key, ownId)) throw new Error('A character with this name already exists.')
+    return draft
+  }
 
   return {
     migrate: (): void => {
@@ -129,11 +138,18 @@ export function createCharacterRepository(database: DatabaseSync) {
     pending,
 
     create: (value: unknown): Character => {
-      const draft = normalizeCharacterDraft(value)
-      if (isNameTaken(normalizeCharacterName(draft.name).key)) {
-        throw new Error('A character with this name already exists.')
-      }
-      return insert(draft, { status: 'analyzing', pending: { input: draft, instruction: '' } })
+      const draft = readDraft(value)
+      return insert(draft, firstVersion(draft))
+    },
+
+    /** Begins a first version anew that has failed, from other input. */
+    revise: (id: string, value: unknown): Character => {
+      const { current, status } = require(id)
+      if (current || status !== 'error') throw new Error(NOTHING_FAILED)
+      const draft = readDraft(value, id)
+      const { name, key } = normalizeCharacterName(draft.name)
+      update(id, { name, name_key: key, input: draft, ...firstVersion(draft) })
+      return require(id)
     },
 
     /** Starts another version of a finished character. */
@@ -205,6 +221,10 @@ export function createCharacterRepository(database: DatabaseSync) {
       return insert({ ...draft, name }, { status: 'done', current: version, versions: [version] })
     },
   }
+}
+
+function firstVersion(input: CharacterDraft): Row {
+  return { status: 'analyzing', error: null, pending: { input, instruction: '' } }
 }
 
 function columnValue(value: unknown): string | number | null {

@@ -12,6 +12,7 @@ import {
   refineCharacter,
   restoreCharacter,
   retryCharacter,
+  reviseCharacter,
 } from './character-runs.ts'
 import { CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
 
@@ -43,6 +44,11 @@ export function registerCharacterIpc(handle: Handle): void {
         return { character: refineCharacter(readId(id), instruction) }
       }),
     retryCharacter: (id) => tryAnswer(FAILED, () => ({ character: retryCharacter(readId(id)) })),
+    reviseCharacter: (sent) =>
+      tryAnswer(FAILED, async () => {
+        const { id, draft } = isRecord(sent) ? sent : {}
+        return { character: await reviseCharacter(readId(id), draft) }
+      }),
     restoreCharacter: (sent) =>
       tryAnswer(FAILED, () => {
         const { id, versionId } = isRecord(sent) ? sent : {}

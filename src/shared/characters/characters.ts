@@ -3,6 +3,9 @@ export const CHARACTER_TASK_KEY = 'character-maker'
 /** Beginnings of the names of the characters' own reference sheets. */
 export const CHARACTER_SHEET_PREFIXES = { face: 'character-face-', body: 'character-body-' } as const
 
+/** What a character says whose work was ended by the studio's exit. */
+export const CHARACTER_INTERRUPTED = 'Generation interrupted. Retry to continue.'
+
 /** What describes a character, in the order in which it is shown and sent to models. */
 export const CHARACTER_FIELDS = [
   'face',

@@ -42,3 +42,16 @@ test('a photo that is taken out and chosen again has its old role', () => {
     { fileName: 'boots.jpg', role: 'shoes' },
   ])
 })
+
+test('what was told before can be told again, changed in one place', () => {
+  const draft = {
+    name: 'Ben',
+    fields: { ...form.draft().fields, hair: 'red' },
+    faceReferences: ['face.jpg'],
+    itemReferences: [{ fileName: 'boots.jpg', role: 'shoes' as const }],
+  }
+  form.reset()
+  form.load(draft)
+  input.name = 'Benno'
+  assert.deepEqual(form.draft(), { ...draft, name: 'Benno' })
+})

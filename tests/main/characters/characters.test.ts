@@ -9,26 +9,29 @@ import {
   refineCharacter,
   restoreCharacter,
   retryCharacter,
+  reviseCharacter,
 } from '#main/characters/character-runs.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
+import { deleteMediaFile } from '#main/media/media-files.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { drawAnswer } from '#stand-ins/pictures.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { until } from '../../support/until.ts'
 
 const IMAGES = 'POST /api/v1/images'
 const { openRouter, chats, events } = await openBrandStudio()
 const PHOTOS = ['front.png', 'side.png', 'coat.png', 'boots.png']
+const photo = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#b98562' } })
+  .png()
+  .toBuffer()
 migrateCharacters()
 
 before(async () => {
-  const image = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#b98562' } })
-    .png()
-    .toBuffer()
-  for (const name of PHOTOS) await writeGeneratedMediaFile(name, image)
+  for (const name of PHOTOS) await writeGeneratedMediaFile(name, photo)
 })
 beforeEach(() => {
   mock.method(console, 'error', () => {})
@@ -140,6 +143,45 @@ test('a photo that was deleted after it was chosen is named, and no model is ask
   const { id } = await createCharacter({ name: 'Dina', faceReferences: ['front.png', 'gone.png'] })
   await settled(id)
   assert.deepEqual([find(id).error, chats().length], ['Reference file not found: gone.png', 0])
+})
+
+test('a first version that failed is tried again from other input, without what was made of the old one', async () => {
+  openRouter.answerOnce(IMAGES, { body: { data: [await drawAnswer({ model: 'maker/model', prompt: '' })] } })
+  openRouter.answerOnce(IMAGES, { body: { data: [] } })
+  const eva = { name: 'Eva', faceReferences: ['front.png'] }
+  const { id } = await createCharacter(eva)
+  await settled(id)
+  const oldFace = String(store.pending(id)?.faceFileName)
+  assert.ok(await mediaFileExists(oldFace))
+
+  await makeCharacter('Fay')
+  await assert.rejects(reviseCharacter(id, { name: 'fay' }), {
+    message: 'A character with this name already exists.',
+  })
+  await reviseCharacter(id, { name: 'Ewa', faceReferences: ['side.png'] })
+  await assert.rejects(reviseCharacter(id, eva), { message: 'This character is still being generated.' })
+  await settled(id)
+  const { name, status, input, current } = find(id)
+  assert.deepEqual([name, status, input.faceReferences], ['Ewa', 'done', ['side.png']])
+  assert.notEqual(current?.faceFileName, oldFace)
+  assert.equal(await mediaFileExists(oldFace), false)
+  await assert.rejects(reviseCharacter(id, eva), { message: 'No failed generation to retry.' })
+})
+
+test('a finished character can be changed after its first photos were deleted', async () => {
+  await writeGeneratedMediaFile('once.png', photo)
+  const { id } = await makeCharacter('Gaia', {
+    faceReferences: ['once.png', 'side.png'],
+    itemReferences: [{ fileName: 'once.png', role: 'top' }],
+  })
+  await deleteMediaFile('once.png')
+  refineCharacter(id, 'red shoes')
+  await settled(id)
+  const { error, versions, input } = find(id)
+  assert.deepEqual(
+    [error, versions.length, input.faceReferences, input.itemReferences],
+    [null, 2, ['side.png'], []],
+  )
 })
 
 test('names are unique, whatever their case, also for characters from elsewhere', async () => {
