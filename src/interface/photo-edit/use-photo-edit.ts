@@ -56,8 +56,8 @@ export function usePhotoEdit() {
     clearMarks()
   }
 
-  /** Where the photo has outgrown the editor, its `source` opens instead: the way to all of its versions. */
-  async function open(fileName: string, keepMarks = false, source = ''): Promise<void> {
+  /** All files of an edit lead to it: the `other` one opens when this one is gone or has outgrown the editor. */
+  async function open(fileName: string, keepMarks = false, other = ''): Promise<void> {
     turn += 1
     const asked = turn
     loading.value = true
@@ -77,7 +77,7 @@ export function usePhotoEdit() {
       schedule()
     } catch (error) {
       if (turn !== asked) return
-      if (source && source !== fileName && isTooLarge(error)) return await open(source, keepMarks)
+      if (other && other !== fileName) return await open(other, keepMarks)
       report(error, translate('photoEdit.openFailed'))
     } finally {
       if (turn === asked) loading.value = false
@@ -140,10 +140,9 @@ export function usePhotoEdit() {
   }
 
   function report(error: unknown, title: string): void {
-    notifyError(
-      photoEditFailureText(textOf(error)),
-      isTooLarge(error) ? translate('photoEdit.tooLargeTitle') : title,
-    )
+    const text = error instanceof Error ? error.message : String(error)
+    const isTooLarge = photoEditErrorText(text) !== null
+    notifyError(photoEditFailureText(text), isTooLarge ? translate('photoEdit.tooLargeTitle') : title)
   }
 
   return {
@@ -205,14 +204,6 @@ export function usePhotoEdit() {
 }
 
 export type PhotoEdit = ReturnType<typeof usePhotoEdit>
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
-function isTooLarge(error: unknown): boolean {
-  return photoEditErrorText(textOf(error)) !== null
-}
 
 function isMarkedEdit(version: PhotoEditVersion | null): boolean {
   return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
