@@ -1,25 +1,40 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
 const ITEMS_AT_A_TIME = 16
+/** By then the pictures in sight are painted. Whatever is made earlier holds them up. */
+const PAUSE_MS = 250
 
 /**
  * The first items of a long list at once, the others as the page finds time, so that a list stands as soon as it is
  * asked for. One that only changes in places stays whole. Call it while a component is set up.
  */
-export function useGradualList<Item>(list: () => readonly Item[], keyOf: (item: Item) => unknown) {
+export function useGradualList<Item>(
+  list: () => readonly Item[],
+  keyOf: (item: Item) => unknown,
+  /** In pixels, where items stand one below the other: then the first ones are those that the window can show. */
+  itemHeight?: number,
+) {
   const count = ref(0)
   let nextStep = 0
+  const pause = useTimeoutFn(showMore, PAUSE_MS, { immediate: false })
 
   watch(
     list,
     (items, previous = []) => {
       const known = new Set(previous.map(keyOf))
-      if (!items.some((item) => known.has(keyOf(item)))) count.value = ITEMS_AT_A_TIME
-      showMore()
+      if (items.some((item) => known.has(keyOf(item)))) showMore()
+      else showFirst()
     },
     { immediate: true },
   )
   onScopeDispose(() => cancelIdleCallback(nextStep))
+
+  function showFirst(): void {
+    count.value = itemHeight ? Math.ceil(window.innerHeight / itemHeight) + 2 : ITEMS_AT_A_TIME
+    if (itemHeight) pause.start()
+    else showMore()
+  }
 
   function showMore(): void {
     cancelIdleCallback(nextStep)
