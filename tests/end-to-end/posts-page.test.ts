@@ -67,6 +67,11 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await row('Older loaf').waitFor({ state: 'detached' })
   await button('Spring').click()
   await button(`More actions: Older loaf`).click()
+  await page.keyboard.press('Escape')
+  await button('Select').click()
+  await button('Cancel').click()
+  // It would be out of reach if the menu had opened again by itself.
+  await button(`More actions: Older loaf`).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByText('This folder is empty.').waitFor()
