@@ -132,7 +132,9 @@ async function prepareImages(
   const { buffer, width, height } = sent
   await writePhotoEditImage(`${stem}-base.png`, buffer)
   const map = await photoEditRegionMap(buffer, width, height, regions)
-  await writePhotoEditImage(`${stem}-map.png`, map)
+  // Its marks can make it larger than the photo, which just fitted.
+  const fittedMap = await fitPhotoEditUpload({ buffer: map, width, height })
+  await writePhotoEditImage(`${stem}-map.png`, fittedMap.buffer)
   const analysis = await analyzePhotoEdit(buffer, map, width, height, regions, references, frame)
   return {
     images: [`${stem}-base.png`, `${stem}-map.png`, ...copies],
