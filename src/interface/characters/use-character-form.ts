@@ -80,6 +80,11 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     Object.assign(input, told)
   }
 
+  function keepPhotos(left: ReadonlySet<string>): void {
+    input.faceReferences = input.faceReferences.filter((fileName) => left.has(fileName))
+    input.itemReferences = input.itemReferences.filter((fileName) => left.has(fileName))
+  }
+
   function roleOf(fileName: string): CharacterItemRole {
     return input.roles[fileName] ?? 'top'
   }
@@ -88,7 +93,7 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     Object.assign(input, emptyInput())
   }
 
-  return { input, isNamed, nameError, hasUsableName, tellsEnough, roleOf, draft, load, reset }
+  return { input, isNamed, nameError, hasUsableName, tellsEnough, roleOf, draft, load, keepPhotos, reset }
 }
 
 function emptyInput(): CharacterInput {

@@ -67,6 +67,11 @@ export function useMediaFiles() {
       const answer = await bridge.mediaFileExists(fileName).catch(() => ({ exists: false }))
       return answer.exists
     },
+    /** Those that are still there; all of them when that can't be told. */
+    savedFilesAmong: async (fileNames: readonly string[]): Promise<Set<string>> => {
+      const answer = await bridge.mediaFileSizes([...fileNames]).catch(() => null)
+      return new Set(answer ? Object.keys(answer.sizes) : fileNames)
+    },
     /** The flag as it is stored now, or null when that failed. */
     async setSavedFileFavorite(fileName: string, value: boolean): Promise<boolean | null> {
       const answer = await bridge.setMediaFavorite(fileName, value)

@@ -4,6 +4,7 @@ import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
+import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
 import { STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
@@ -26,6 +27,7 @@ export type StyleEditing = ReturnType<typeof useStyleEditing>
 export function useStyleEditing({ open, styleId, created }: StyleEditingOptions) {
   const api = useStylesApi()
   const { notifyError } = useNotify()
+  const { savedFilesAmong } = useMediaFiles()
 
   const style = shallowRef<Style | null>(null)
   const picks = ref<string[]>([])
@@ -122,6 +124,13 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     saveAsNew.value = false
     isEditing.value = true
     if (cents.value === null) void loadPrice()
+    void forgetLostPicks()
+  }
+
+  /** Images that were deleted since the style was made. */
+  async function forgetLostPicks(): Promise<void> {
+    const left = await savedFilesAmong(picks.value)
+    picks.value = picks.value.filter((fileName) => left.has(fileName))
   }
 
   /** For the next style. */

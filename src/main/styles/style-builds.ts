@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
@@ -88,6 +89,8 @@ export function startPipeline(id: string, locale: string): void {
 }
 
 async function build(id: string, locale: string): Promise<void> {
+  // Whoever asked is answered first: after the news of a quick failure, the answer would be taken for newer.
+  await setImmediate()
   // An earlier run may have bought the sheet that is asked for again.
   await earlierPicturesFinished(ownSheet)
   if (getStyle(id)?.status === 'analyzing') await analyse(id, locale)
