@@ -5,11 +5,14 @@ import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
 
-// A transparent image shows its pattern only once it is there (`picture` in main.css). Images tell nobody above them.
+// A transparent image shows its pattern only once it can be painted itself (`picture` in main.css): it is decoded after
+// it was loaded. Images tell nobody above them.
 document.addEventListener(
   'load',
-  ({ target }) => {
-    if (target instanceof HTMLImageElement) target.dataset['loaded'] = ''
+  async ({ target }) => {
+    if (!(target instanceof HTMLImageElement)) return
+    await target.decode().catch(() => {})
+    target.dataset['loaded'] = ''
   },
   true,
 )
