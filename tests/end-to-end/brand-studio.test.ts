@@ -76,6 +76,16 @@ test('what is changed on the board is there after the next opening', async () =>
   )
 })
 
+test('what was typed in the brief is there after a look at another page', async () => {
+  await button('Change brief').click()
+  await page.getByRole('textbox', { name: 'Avoid' }).fill('wheat ears')
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('heading', { name: 'Library' }).waitFor()
+  await page.goBack()
+  await button('Change brief').click()
+  assert.equal(await page.getByRole('textbox', { name: 'Avoid' }).inputValue(), 'wheat ears')
+})
+
 test('a picture of a board that failed is there as soon as it is drawn again', async () => {
   await page.goto(page.url().replace(/#.*/, `#/brands/${unlucky.id}`))
   await button('Open failure details').hover()

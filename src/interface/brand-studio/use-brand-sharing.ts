@@ -8,7 +8,7 @@ import { translate } from '../messages.ts'
 import type { BrandWorkspace } from './use-brand-workspace.ts'
 
 /** A brand leaves the studio: as a pack for somebody else, or for good. */
-export function useBrandSharing({ brandId, brand }: BrandWorkspace) {
+export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
   const api = useBrandsApi()
   const router = useRouter()
   const { notifyError, notifySuccess } = useNotify()
@@ -58,6 +58,7 @@ export function useBrandSharing({ brandId, brand }: BrandWorkspace) {
 
   async function remove(): Promise<void> {
     if (!(await runDeletion(() => api.remove(brandId)))) return
+    isDeleted.value = true
     deleteOpen.value = false
     await router.push('/brands')
   }

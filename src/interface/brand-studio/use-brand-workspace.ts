@@ -20,6 +20,8 @@ export function useBrandWorkspace(brandId: string) {
   const { notifyError } = useNotify()
 
   const brand = shallowRef<Brand | null>(null)
+  /** The page still shows it on the way out. */
+  const isDeleted = ref(false)
   /** Counts reads and accepted records: an answer that was overtaken by either is dropped. */
   let turn = 0
 
@@ -145,6 +147,7 @@ export function useBrandWorkspace(brandId: string) {
     brandId,
     isNew: brandId === NEW_BRAND_ID,
     brand,
+    isDeleted,
     flags,
     tiles,
     runningOp,

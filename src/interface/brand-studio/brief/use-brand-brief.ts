@@ -1,6 +1,6 @@
 import { useToast } from '@nuxt/ui/composables'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
@@ -55,7 +55,12 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     if (!acceptBrand(record)) return
     Object.assign(form, brandFormOf(record))
     isArchetypePicked.value = Boolean(record.archetype) && record.archetype !== scoring.value.primary
+    storedBrief = briefText()
   }
+
+  /** To tell what the user has typed since the brief was last stored. */
+  let storedBrief = ''
+  const briefText = () => JSON.stringify(briefOf(form, scoring.value))
 
   function pickArchetype(key: string | null): void {
     isArchetypePicked.value = key !== null
@@ -100,13 +105,21 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return saving(async () => {
       if (!(await storePendingLogo())) return false
       if (isNew) return createOnce()
+      const sent = briefText()
       const answer = await send(() => api.update(brandId, briefOf(form, scoring.value)))
       if (!answer) return false
+      storedBrief = sent
       acceptBrand(answer.brand)
       if (!quiet) notifySuccess(translate('common.saved'))
       return true
     })
   }
+
+  // Every step of the brief stores what was typed in it; so does the way out.
+  onBeforeRouteLeave(async () => {
+    const isEdited = pendingLogo.value !== null || briefText() !== storedBrief
+    if (isEdited && brand.value && !workspace.isDeleted.value) await saveBrief({ quiet: true })
+  })
 
   let creation: Promise<boolean> | undefined
 
