@@ -5,7 +5,7 @@ import { useNotify } from '#interface/base/use-notify.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { addPlaceholders, boardTiles, type Placeholders } from './board/board-tiles.ts'
+import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { BRAND_POLL_MS, useBrandPolling } from './use-brand-polling.ts'
 import { RUNNING_OPS, type RunningOp, workspaceFlags } from './workspace-flags.ts'
 
@@ -29,6 +29,9 @@ export function useBrandWorkspace(brandId: string) {
     const held = brand.value
     if (held?.id === record.id && record.updatedAt < held.updatedAt) return false
     turn += 1
+    if (held) {
+      placeholders.value = dropArrived(placeholders.value, held.moodImages ?? [], record.moodImages ?? [])
+    }
     brand.value = record
     return true
   }
@@ -112,7 +115,11 @@ export function useBrandWorkspace(brandId: string) {
 
   function applyPolled(record: Brand): void {
     if (acceptBrand(record)) for (const listener of polled) listener(record)
-    if (record.status !== 'generating') placeholders.value = null
+    // More pictures can be ordered while others are drawn: theirs are still being thought up then.
+    const isAwaited =
+      record.status === 'generating' ||
+      (placeholders.value?.mode === 'append' && record.status === 'images_pending')
+    if (!isAwaited) placeholders.value = null
     for (const id of redrawing) {
       const image = record.moodImages?.find((stored) => stored.id === id)
       if (image?.status !== 'processing') redrawing.delete(id)

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addPlaceholders, boardTiles } from '#interface/brand-studio/board/board-tiles.ts'
+import { addPlaceholders, boardTiles, dropArrived } from '#interface/brand-studio/board/board-tiles.ts'
 import { fitPostIntoRows, moodColumnCount, moodTileSpan } from '#interface/brand-studio/board/mosaic.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 
@@ -17,6 +17,13 @@ test('ordered pictures stand in front of the board, a new board takes the place 
   assert.equal(idsOf(boardTiles({ ...quiet, isRebuilding: true })), '·'.repeat(12))
   const drawn = [{ id: 'b', status: 'processing' } as MoodImage]
   assert.equal(idsOf(boardTiles({ ...quiet, stored: drawn, isRebuilding: true })), 'b')
+})
+
+test('pictures that were ordered while others are drawn keep their places until they arrive', () => {
+  const awaited = addPlaceholders(addPlaceholders(null, 'append', 1), 'append', 2)
+  const [own, planned] = [{ id: 'own', type: 'custom' } as MoodImage, { id: 'planned' } as MoodImage]
+  assert.equal(dropArrived(awaited, stored, [own, ...stored])?.tiles.length, 3)
+  assert.deepEqual(dropArrived(awaited, stored, [planned, ...stored])?.tiles, awaited.tiles.slice(0, 2))
 })
 
 test('the mosaic begins anew after twelve pictures, and only where there is room for it', () => {

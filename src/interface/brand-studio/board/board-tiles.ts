@@ -26,6 +26,20 @@ export function addPlaceholders(
   return { mode, tiles: [...tiles, ...earlier] }
 }
 
+/** Each planned picture that the board holds now takes the place of one that was awaited, the earliest first. */
+export function dropArrived(
+  shown: Placeholders | null,
+  before: readonly MoodImage[],
+  now: readonly MoodImage[],
+): Placeholders | null {
+  if (shown?.mode !== 'append') return shown
+  const known = new Set(before.map(({ id }) => id))
+  const arrived = now.filter(
+    ({ id, type, purpose }) => !known.has(id) && type !== 'custom' && purpose !== 'pattern',
+  )
+  return { ...shown, tiles: shown.tiles.slice(0, Math.max(0, shown.tiles.length - arrived.length)) }
+}
+
 export function isPlaceholder({ id }: Pick<MoodImage, 'id'>): boolean {
   return id.startsWith('optimistic-')
 }
