@@ -65,6 +65,10 @@ test('a recent edit that has outgrown the editor leads to its versions all the s
 
 test('a version whose file was deleted says so, and the others stay', async () => {
   rmSync(join(media, findEffect()))
+  // A page may show a picture again that it has shown before.
+  await page.reload()
+  await versions.getByText('1 / 3').waitFor()
+  await page.keyboard.press('ArrowRight')
   await page.keyboard.press('ArrowRight')
   await page.getByText('This file is not in the output folder.').waitFor()
   await page.keyboard.press('ArrowLeft')
