@@ -26,7 +26,9 @@ function addBrand(name: string): string {
 const brandId = addBrand('Salt & Rye')
 addBrand('Nordlys')
 createSocialFolder('Spring', brandId)
-insertSocialCreation(socialPost({ brandId, name: 'Older loaf', layouts: { portrait: postLayout() } }))
+for (const name of ['First loaf', 'Older loaf']) {
+  insertSocialCreation(socialPost({ brandId, name, layouts: { portrait: postLayout() } }))
+}
 const { page } = await open()
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -63,6 +65,11 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await editor.waitFor({ state: 'hidden' })
 
   await button('Select').click()
+  await page.getByRole('checkbox', { name: `Select ${name}` }).click()
+  await page.getByRole('checkbox', { name: 'Select First loaf' }).click({ modifiers: ['Shift'] })
+  await page.getByText('3 selected').waitFor()
+  await page.getByRole('checkbox', { name: 'Select all posts' }).click()
+  await page.getByText('0 selected').waitFor()
   await row('Older loaf').dragTo(page.getByRole('article').filter({ hasText: 'Spring' }))
   await row('Older loaf').waitFor({ state: 'detached' })
   await button('Spring').click()

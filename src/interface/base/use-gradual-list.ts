@@ -2,6 +2,8 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
 const ITEMS_AT_A_TIME = 16
+/** A page that never comes to rest shows the others all the same. */
+const BUSY_MS = 200
 /** By then the pictures in sight are painted. Whatever is made earlier holds them up. */
 const PAUSE_MS = 250
 
@@ -39,10 +41,13 @@ export function useGradualList<Item>(
   function showMore(): void {
     cancelIdleCallback(nextStep)
     if (count.value >= list().length) return
-    nextStep = requestIdleCallback(() => {
-      count.value += ITEMS_AT_A_TIME
-      showMore()
-    })
+    nextStep = requestIdleCallback(
+      () => {
+        count.value += ITEMS_AT_A_TIME
+        showMore()
+      },
+      { timeout: BUSY_MS },
+    )
   }
 
   return computed(() => list().slice(0, count.value))

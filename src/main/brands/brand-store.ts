@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
+import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import { deleteSocialForBrand } from '#main/social/social-deletion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -48,13 +49,16 @@ export function updateBrand(id: string, patch: Unchecked<BrandPatch>): Brand | n
 
 /** Everything that belongs to the brand alone. Its media files stay, and so do the analyses of its photos. */
 export function deleteBrand(id: string): boolean {
-  return inTransaction(() => {
+  const isDeleted = inTransaction(() => {
     for (const table of TABLES_OF_ONE_BRAND) {
       getDatabase().prepare(`DELETE FROM ${table} WHERE brand_id = ?`).run(id)
     }
     deleteSocialForBrand(id)
     return statement('DELETE FROM brands WHERE id = ?').run(id).changes > 0
   })
+  // Its posts and folders may be on screen.
+  if (isDeleted) broadcast('social:changed', id)
+  return isDeleted
 }
 
 const TABLES_OF_ONE_BRAND = [

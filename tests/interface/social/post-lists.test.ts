@@ -9,13 +9,14 @@ import { postLayout, socialPost } from '../../support/social.ts'
 /** The main process, as far as it knows posts. */
 let stored: SocialCreation[] = []
 let folders: SocialFolder[] = []
+let brands: { id: string }[] = []
 let announce: (id: string) => void = () => {}
 /** Renders under way, with what ends each. */
 let renders: { request: SocialRenderRequest; finish: (isDrawn: boolean) => void }[] = []
 
 const appBridge = {
   socialFormats: async () => ({ ok: true, config: { enabled: [], custom: [] } }),
-  listBrands: async () => ({ ok: true, brands: [] }),
+  listBrands: async () => ({ ok: true, brands }),
   socialList: async () => ({ ok: true, folders, creations: stored }),
   socialGetCreation: async (id: string) => {
     const creation = stored.find((post) => post.id === id)
@@ -52,6 +53,7 @@ beforeEach(() => {
   screen = effectScope()
   stored = [post('b'), post('a')]
   folders = []
+  brands = []
   renders = []
 })
 afterEach(() => screen.stop())
@@ -86,6 +88,17 @@ test('the page follows what happens to posts elsewhere', async () => {
   await reading
   await settled()
   assert.equal(shown(), 'd:Post c:Post a:Post')
+})
+
+test('a brand that is deleted elsewhere takes its posts and folders along', async () => {
+  const lists = screen.run(() => usePostLists((cause) => assert.fail(String(cause))))!
+  brands = [{ id: 'rye' }]
+  folders = [folder('spring', 'rye')]
+  await lists.load()
+  brands = folders = stored = []
+  announce('rye')
+  await settled()
+  assert.deepEqual([lists.brands.value, lists.folders.value, lists.posts.value], [[], [], []])
 })
 
 test('brands stand in the order of their latest posts, and posts without one are not lost', () => {

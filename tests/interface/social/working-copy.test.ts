@@ -51,18 +51,21 @@ function openEditor() {
   const post = shallowRef(first)
   const format = shallowRef('portrait')
   const errors: unknown[] = []
+  const overtaken: boolean[] = []
   const copy = useWorkingCopy({
     store,
     post: () => post.value,
     format: () => format.value,
     saved: (changed) => (post.value = changed),
     failed: (error) => errors.push(error),
+    overtaken: (canUndo) => overtaken.push(canUndo),
   })
   return {
     copy,
     format,
     saved,
     errors,
+    overtaken,
     paint: (background: string) => (copy.layout.value = { ...copy.layout.value!, background }),
     ground: () => copy.layout.value?.background,
     /** Something changes the post elsewhere, and the page hears of it. */
@@ -145,7 +148,7 @@ test('what is changed elsewhere replaces the layout and its history', async () =
 
 for (const [title, isFixed] of [
   ['a change that a review refuses is stored once the review has left the layout as it was', false],
-  ['a change that a review refuses gives way to what the review has changed', true],
+  ['a change that a review refuses gives way to what the review has changed, and can be brought back', true],
 ] as const) {
   test(title, async () => {
     editor.paint('ink')
@@ -157,6 +160,9 @@ for (const [title, isFixed] of [
     editor.change({ run: null, layouts: { portrait: { ...portrait!, background }, square: square! } })
     await settle()
     assert.equal(editor.ground(), isFixed ? 'accent' : 'ink')
-    assert.deepEqual([editor.saved.length, editor.errors], isFixed ? [0, [BUSY]] : [1, []])
+    assert.deepEqual([editor.saved.length, editor.errors], [isFixed ? 0 : 1, []])
+    assert.deepEqual(editor.overtaken, isFixed ? [true] : [])
+    if (isFixed) editor.copy.undo()
+    assert.equal(editor.ground(), 'ink')
   })
 }

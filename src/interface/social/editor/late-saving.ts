@@ -26,18 +26,22 @@ export interface LayoutEdit {
   before: string
 }
 
+/** What came of it. `overtakenBy` is the post with another change that was stored first. */
+export type LayoutSaving = SocialPostAnswer & { overtakenBy?: SocialCreation }
+
 export type LayoutStore = Pick<ReturnType<typeof useSocialStore>, 'saveLayout' | 'getCreation' | 'onChanged'>
 
 /**
  * Saves a layout. When the last picture of a post has arrived, a review of it begins by itself, and refuses what the
  * user is just changing: then the change waits, and counts if the review has left the layout as it was.
  */
-export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<SocialPostAnswer> {
+export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<LayoutSaving> {
   const { id, format, layout, before } = edit
   const answer = await store.saveLayout(id, format, layout)
   if (answer.ok) return answer
   const free = await postAfterRun(store, id)
-  if (!free || layoutKey(free.layouts[format], format) !== before) return answer
+  if (!free) return answer
+  if (layoutKey(free.layouts[format], format) !== before) return { ...answer, overtakenBy: free }
   return store.saveLayout(id, format, layout)
 }
 

@@ -65,6 +65,18 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     format: () => format.value,
     saved: tell.updated,
     failed: notifyError,
+    overtaken: (canUndo) =>
+      notifyError(
+        translate(canUndo ? 'social.overtaken.undo' : 'social.overtaken.lost'),
+        translate('social.overtaken.title'),
+        {
+          color: 'warning',
+          duration: 15_000,
+          actions: canUndo
+            ? [{ label: translate('social.layout.undo'), onClick: () => travel('undo') }]
+            : undefined,
+        },
+      ),
   })
 
   const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
@@ -84,6 +96,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   const look = computed(() =>
     hasLayout.value ? socialPostLook(brand.value, post.value?.look, { pool: pool.value }) : null,
   )
+
+  /** The look that a model takes at the post once its last picture is there. Nobody asked for it. */
+  const isReviewed = ref(false)
+  watch([state, waitsForPictures, postId], ([now, , id], [before, waited, idBefore]) => {
+    isReviewed.value = now === 'working' && before === 'done' && waited && id === idBefore
+  })
 
   /** The words for the next change. */
   const instruction = ref('')
@@ -299,6 +317,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     locked,
     look,
     waitsForPictures,
+    isReviewed,
     form,
     selection,
     work,

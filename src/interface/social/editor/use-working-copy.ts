@@ -1,8 +1,14 @@
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { createEditHistory } from '#interface/base/edit-history.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { type LayoutEdit, layoutKey, type LayoutStore, saveLayoutEdit } from './late-saving.ts'
+import {
+  type LayoutEdit,
+  layoutKey,
+  type LayoutSaving,
+  type LayoutStore,
+  saveLayoutEdit,
+} from './late-saving.ts'
 
 const SAVE_PAUSE_MS = 600
 const UNDO_STEPS = 30
@@ -15,10 +21,12 @@ interface WorkingCopyOptions {
   format: () => string
   saved: (post: SocialCreation) => void
   failed: (error: unknown) => void
+  /** The user's last change gave way to another one. It may be one step back from what is shown now. */
+  overtaken: (canUndo: boolean) => void
 }
 
 /** The layout that the user edits: it is saved by itself, can be undone, and takes in what arrives meanwhile. */
-export function useWorkingCopy({ store, post, format, saved, failed }: WorkingCopyOptions) {
+export function useWorkingCopy({ store, post, format, saved, failed, overtaken }: WorkingCopyOptions) {
   const copy = shallowRef<SocialTemplate | null>(null)
   const history = createEditHistory<SocialTemplate>({ maxSteps: UNDO_STEPS, pauseMs: UNDO_PAUSE_MS })
   /** Of the layout that was loaded or sent last. */
@@ -85,8 +93,8 @@ export function useWorkingCopy({ store, post, format, saved, failed }: WorkingCo
     if (!edit) return true
     baseline = layoutKey(edit.layout, edit.format)
     underway.add(edit)
-    const answer = await saveLayoutEdit(store, edit).catch((cause: unknown) => ({
-      ok: false as const,
+    const answer: LayoutSaving = await saveLayoutEdit(store, edit).catch((cause: unknown) => ({
+      ok: false,
       error: cause instanceof Error ? cause.message : String(cause),
     }))
     underway.delete(edit)
@@ -94,8 +102,19 @@ export function useWorkingCopy({ store, post, format, saved, failed }: WorkingCo
       saved(answer.creation)
       return true
     }
-    failed(answer.error)
-    if (isShown(edit) && !waiting && ![...underway].some(isShown)) load()
+    if (answer.overtakenBy) {
+      saved(answer.overtakenBy)
+      // The page passes it on.
+      await nextTick()
+    } else {
+      failed(answer.error)
+    }
+    const isFree = isShown(edit) && !waiting && ![...underway].some(isShown)
+    if (isFree) load()
+    if (answer.overtakenBy) {
+      if (isFree) history.record(edit.layout)
+      overtaken(isFree)
+    }
     return false
   }
 

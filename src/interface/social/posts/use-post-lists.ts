@@ -47,10 +47,11 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
     }
   }
 
-  /** The id may be that of a brand: then nothing is found, and nothing changes. */
+  /** The id may be that of a brand, which has got its first post or is gone with all of them. */
   async function refresh(id: string): Promise<void> {
     // A list that was asked for earlier must not take away what is new.
     await loaded
+    if (brands.value.some((brand) => brand.id === id)) return load()
     const answer = await store.getCreation(id).catch(() => null)
     if (!answer) return
     if (!answer.ok) return drop(id)
