@@ -1,6 +1,6 @@
 import { useToast } from '@nuxt/ui/composables'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
+import { onBeforeRouteLeave, onBeforeRouteUpdate, useRoute, useRouter } from 'vue-router'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
@@ -115,11 +115,14 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     })
   }
 
-  // Every step of the brief stores what was typed in it; so does the way out.
-  onBeforeRouteLeave(async () => {
+  /** Every step of the brief stores what was typed in it; so does the way out. */
+  async function saveEdits(): Promise<void> {
     const isEdited = pendingLogo.value !== null || briefText() !== storedBrief
     if (isEdited && brand.value && !workspace.isDeleted.value) await saveBrief({ quiet: true })
-  })
+  }
+  onBeforeRouteLeave(saveEdits)
+  // To another brand.
+  onBeforeRouteUpdate(saveEdits)
 
   let creation: Promise<boolean> | undefined
 
