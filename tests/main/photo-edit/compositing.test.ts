@@ -211,3 +211,19 @@ test('a region far from the new canvas gets the light that the photo has around 
   })
   assert.ok(Math.max(...off) < 8, `${Math.max(...off)}`)
 })
+
+test('a line that a model draws where the photo ended is covered', async () => {
+  const world = await scene(WIDTH, HEIGHT)
+  const photo = { buffer: await sharp(world).extract(place).png().toBuffer(), width: 450, height: 360 }
+  const canvas = await expandPhotoEditBase(photo, frame)
+  const isBorder = (x: number, y: number) => isPhoto(x, y) !== (isPhoto(x - 1, y) && isPhoto(x, y - 1))
+  const answer = await scene(WIDTH, HEIGHT, (x, y) => (isBorder(x, y) ? -40 : 0))
+  const { buffer } = await compositePhotoEdit(canvas.buffer, answer, [], frame)
+  const [now, truth] = [await read(buffer), await read(world)]
+  const off = Array.from({ length: 200 }, (_, index) => {
+    const [x, y] = [300 + index, place.top]
+    return (now(x, y)[0] ?? 0) - (truth(x, y)[0] ?? 0)
+  })
+  const mean = off.reduce((sum, level) => sum + level, 0) / off.length
+  assert.ok(Math.abs(mean) < 4, `${mean}`)
+})

@@ -138,11 +138,7 @@ export function coverSeam(
   photo: PixelBox,
   { side }: Edge,
 ): void {
-  const isLevel = side === 'top' || side === 'bottom'
-  const [first, last, end] = isLevel ? [photo.left, photo.right, height] : [photo.top, photo.bottom, width]
-  const reach = Math.ceil(Math.max(width, height) * LINE_WIDTH)
-  const at = (along: number, across: number) =>
-    (isLevel ? across * width + along : along * width + across) * 4
+  const { first, last, end, reach, at } = linesAlong(side, width, height, photo)
   for (let along = first; along < last; along += 1) {
     for (let step = 0; step < reach; step += 1) {
       const other = 2 * reach - 1 - step
@@ -155,6 +151,42 @@ export function coverSeam(
         pixels.copyWithin(at(along, covered), from, from + 4)
       }
     }
+  }
+}
+
+/** Models like to leave a trace of the border that they have seen, also where both sides match. */
+export function hasLine(
+  pixels: Uint8Array,
+  width: number,
+  height: number,
+  photo: PixelBox,
+  { side }: Edge,
+): boolean {
+  const { first, last, end, reach, at } = linesAlong(side, width, height, photo)
+  const [near, far] = [photo[side] - 2 * reach, photo[side] + 2 * reach]
+  if (near < 0 || far >= end) return false
+  return [0, 1, 2].some((channel) => {
+    let off = 0
+    for (let along = first; along < last; along += 1) {
+      const level = (across: number) => pixels[at(along, across) + channel] ?? 0
+      off += (level(photo[side] - 1) + level(photo[side]) - level(near) - level(far)) / 2
+    }
+    return Math.abs(off) / (last - first) > VISIBLE_LINE
+  })
+}
+
+/** In levels, on average: the things that touch an edge are as often brighter as darker there. */
+const VISIBLE_LINE = 2
+
+function linesAlong(side: Edge['side'], width: number, height: number, photo: PixelBox) {
+  const isLevel = side === 'top' || side === 'bottom'
+  const [first, last, end] = isLevel ? [photo.left, photo.right, height] : [photo.top, photo.bottom, width]
+  return {
+    first,
+    last,
+    end,
+    reach: Math.ceil(Math.max(width, height) * LINE_WIDTH),
+    at: (along: number, across: number) => (isLevel ? across * width + along : along * width + across) * 4,
   }
 }
 

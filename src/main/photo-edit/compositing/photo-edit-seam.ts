@@ -1,5 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
-import { coverSeam, type GridSize, measureEdge, OPAQUE, openEdges } from './photo-edges.ts'
+import { coverSeam, type GridSize, hasLine, measureEdge, OPAQUE, openEdges } from './photo-edges.ts'
 import { openPicture, type Picture } from './photo-edit-drift.ts'
 import { createRegionMask, type MarkedArea, type Mask, type PixelBox } from './photo-edit-masks.ts'
 import { bendTones, toneField } from './tone-bending.ts'
@@ -54,7 +54,9 @@ export async function matchExpansionTone(
   const nearby = regions.length > 0 ? measureNearby(box, kept, drawn, grid.width, isComparable) : null
   const views = edges.map(({ edge }) => edge)
   for (const [index, edge] of views.entries()) {
-    if (isSeam(seams[index]?.at(-1))) coverSeam(generated, width, height, photo, edge)
+    if (isSeam(seams[index]?.at(-1)) || hasLine(generated, width, height, photo, edge)) {
+      coverSeam(generated, width, height, photo, edge)
+    }
   }
   bendTones(generated, {
     width,
