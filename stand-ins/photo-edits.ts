@@ -55,7 +55,7 @@ async function fillCanvas(canvas: Sharp, emptySides: readonly string[], size: Si
     let depth = 0
     while (emptySides.includes(side) && depth < length && isEmpty(depth)) depth += 1
     // The first lines of the photo are mixed with grey.
-    return depth > 0 ? depth + 2 : 0
+    return depth > 0 ? depth + 4 : 0
   }
   const top = count('top', height, greyRow)
   const bottom = count('bottom', height, (depth) => greyRow(height - 1 - depth))
