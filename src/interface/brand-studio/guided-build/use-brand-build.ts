@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
@@ -13,7 +13,7 @@ import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** The build of a brand and the user's decisions in it. */
 export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wizard: BrandWizard) {
-  const { brandId, isNew, brand, flags, run, runningOp, showPlaceholders, clearPlaceholders } = workspace
+  const { brandId, isNew, brand, run, runningOp, showPlaceholders, clearPlaceholders } = workspace
   const api = useBrandsApi()
   const router = useRouter()
   const { notifyError } = useNotify()
@@ -188,7 +188,6 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
       edit: leaveForBrief,
       showMoodboard: () => closeDrawer('result'),
     },
-    isBusyWithBuild: computed(() => flags.value.brandBusy && runningOp.value === 'generate'),
   }
 }
 
