@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { parse, win32 } from 'node:path'
+import { extname, parse, win32 } from 'node:path'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ExportedImage } from '#bridge/media.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
@@ -40,7 +40,11 @@ export function exportMediaFile(payload: unknown): Promise<IpcResult<ExportedFil
     const path = await askForExportPath(format ? withExtension(name, format) : name)
     if (!path) return CANCELED
     if (format) {
-      return exportConvertedImage({ kind: 'path', path: source }, { format, quality }, path)
+      return exportConvertedImage(
+        { kind: 'path', path: source },
+        { format: typedFormat(path) ?? format, quality },
+        path,
+      )
     }
     await writeFileAtomic(path, await readFile(source))
     return { ok: true, exportedPath: path }
@@ -58,7 +62,8 @@ export function exportImageBuffer(
     if (buffer.length === 0) throw new Error('Nothing to export.')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
-    return path ? exportConvertedImage({ kind: 'buffer', buffer }, { format, quality }, path) : CANCELED
+    const encoding = { format: (path && typedFormat(path)) || format, quality }
+    return path ? exportConvertedImage({ kind: 'buffer', buffer }, encoding, path) : CANCELED
   })
 }
 
@@ -110,6 +115,12 @@ function wantedEncoding({ format, quality }: Record<string, unknown>): {
     ...(isImageOutputFormat(format) && { format }),
     ...(isImageOutputQuality(quality) && { quality }),
   }
+}
+
+/** Whoever types another ending in the dialog wants that kind of file. */
+function typedFormat(path: string): ImageOutputFormat | null {
+  const ending = extname(path).slice(1).toLowerCase().replace('jpeg', 'jpg')
+  return isImageOutputFormat(ending) ? ending : null
 }
 
 function withExtension(name: string, extension: string): string {

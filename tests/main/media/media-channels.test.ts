@@ -101,6 +101,11 @@ test('an export goes where the user wants it, in the wanted form or as it is', a
   assert.match(suggested, /\/Post 1\.final\.webp$/)
   assert.equal((await sharp(drawn.exportedPath).metadata()).format, 'webp')
 
+  savedAs = 'typed.JPEG'
+  const typed = await bridge.exportMediaFile({ fileName: name, format: 'webp', quality: 85 })
+  assert.ok(typed.ok)
+  assert.equal((await sharp(typed.exportedPath).metadata()).format, 'jpeg')
+
   savedAs = 'all.zip'
   const files = [
     { name: 'one.png', data: png },
