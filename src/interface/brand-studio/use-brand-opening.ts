@@ -2,10 +2,10 @@ import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
-import { mediaThumbUrl } from '#interface/media/media-urls.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import { optionalBridge } from '../bridge.ts'
-import { FIRST_TILES } from './board/board-tiles.ts'
 import { MORE_IMAGES } from './board/use-board-actions.ts'
+import { fetchPictures, takeBrandAhead } from './brand-ahead.ts'
 import type { BrandBrief } from './brief/use-brand-brief.ts'
 import type { BrandBuild } from './guided-build/use-brand-build.ts'
 import type { BrandWizard } from './brief/use-brand-wizard.ts'
@@ -28,8 +28,9 @@ export function useBrandOpening(
   const focus = useBrandDiscoveryFocus()
   const isLoading = ref(!isNew)
 
-  // The answer is on its way while the page's frame is made.
-  void load()
+  const ahead = takeBrandAhead(route)
+  if (ahead) show(ahead)
+  else void load()
   let stopListening: (() => void) | undefined
   onMounted(() => {
     stopListening = optionalBridge.onOpenBrand?.((id) => {
@@ -44,18 +45,21 @@ export function useBrandOpening(
     try {
       const record = await workspace.readBrand({ report: true })
       if (!record) return
-      brief.fillForm(record)
-      openWhereItStands()
-      if (build.mode.value === 'result') fetchPictures()
-      followRunningWork()
-      // The page changes once: the frame and what it shows come together.
-      isLoading.value = false
-      await forgetAskedStep()
+      fetchPictures(record)
+      show(record)
     } catch (error) {
       notifyError(error)
     } finally {
       isLoading.value = false
     }
+  }
+
+  function show(record: Brand): void {
+    brief.fillForm(record)
+    openWhereItStands()
+    followRunningWork()
+    void forgetAskedStep()
+    isLoading.value = false
   }
 
   function openWhereItStands(): void {
@@ -75,13 +79,6 @@ export function useBrandOpening(
     if (route.query['step'] === undefined) return
     const { step: _, ...query } = route.query
     await router.replace({ query })
-  }
-
-  /** They are on their way while the board is made. */
-  function fetchPictures(): void {
-    for (const { fileName } of workspace.tiles.value.slice(0, FIRST_TILES)) {
-      if (fileName) new Image().src = mediaThumbUrl(fileName)
-    }
   }
 
   function defaultStep(): number {
