@@ -46,7 +46,7 @@ export function tileSize({ W, H }: Pick<Drawing, 'W' | 'H'>): Pick<PatternTile, 
   return { width: Math.round(W * 100) / 100, height: Math.round(H * 100) / 100 }
 }
 
-/** A rectangle of the given size, in pattern units, with the pattern over its ground. */
+/** Fills a rectangle of the given size, in pattern units, with the pattern over its ground. */
 export function patternSvg(
   recipe: PatternRecipe,
   width: number,
@@ -54,16 +54,12 @@ export function patternSvg(
   pixelScale = 1,
   id = 'pm',
 ): string {
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${decimal(width * pixelScale)}" height="${decimal(height * pixelScale)}">${patternSvgContent(recipe, width, height, id)}</svg>`
-}
-
-/** For an SVG element that stays while its pattern changes. */
-export function patternSvgContent(recipe: PatternRecipe, width: number, height: number, id: string): string {
   const tile = buildPatternTile(recipe, id)
   const name = escapeXmlAttribute(id)
   return [
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${decimal(width * pixelScale)}" height="${decimal(height * pixelScale)}">`,
     `<defs>${tile.defs}<pattern id="${name}" width="${tile.width}" height="${tile.height}" patternUnits="userSpaceOnUse" patternTransform="rotate(${decimal(recipe.rotate)})">${tile.body}</pattern></defs>`,
     `<rect width="${width}" height="${height}" fill="${escapeXmlAttribute(recipe.background)}"/>`,
-    `<rect width="${width}" height="${height}" fill="url(#${name})"/>`,
+    `<rect width="${width}" height="${height}" fill="url(#${name})"/></svg>`,
   ].join('')
 }
