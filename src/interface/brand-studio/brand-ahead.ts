@@ -3,8 +3,8 @@ import { mediaThumbUrl } from '#interface/media/media-urls.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { bridge } from '../bridge.ts'
 import { FIRST_TILES } from './board/board-tiles.ts'
-import { NEW_BRAND_ID } from './use-brand-workspace.ts'
 
+export const NEW_BRAND_ID = 'new'
 /** The click that leads to a brand must not seem to do nothing. */
 const PATIENCE_MS = 100
 

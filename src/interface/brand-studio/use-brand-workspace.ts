@@ -6,10 +6,9 @@ import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
+import { NEW_BRAND_ID } from './brand-ahead.ts'
 import { BRAND_POLL_MS, useBrandPolling } from './use-brand-polling.ts'
 import { RUNNING_OPS, type RunningOp, workspaceFlags } from './workspace-flags.ts'
-
-export const NEW_BRAND_ID = 'new'
 
 /**
  * The brand that the page shows, and what runs on it. Everything that is done to the brand stands on this: records

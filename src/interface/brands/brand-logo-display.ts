@@ -37,7 +37,15 @@ export function chooseLogoFile(
 }
 
 export function logoSvgDataUrl(svg: string): string {
-  return `data:image/svg+xml;utf8,${encodeURIComponent(sizeSvg(svg, LOGO_DATA_URL_SIDE))}`
+  return `data:image/svg+xml;utf8,${encodeForUrl(sizeSvg(svg, LOGO_DATA_URL_SIDE))}`
+}
+
+/** A picture inside a logo can be ten megabytes of letters that mean themselves. */
+const PICTURE_BYTES = /(?<=;base64,)([\w+/=]+)/
+
+function encodeForUrl(svg: string): string {
+  const parts = svg.split(PICTURE_BYTES)
+  return parts.map((part, index) => (index % 2 === 1 ? part : encodeURIComponent(part))).join('')
 }
 
 export function recoloredLogoDataUrl(svg: string, color: string, fileName: string): string {
