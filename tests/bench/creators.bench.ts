@@ -1,3 +1,4 @@
+import { cpSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { characterStore } from '#main/characters/character-store.ts'
@@ -5,28 +6,35 @@ import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { insertStyleFromSnapshot } from '#main/styles/style-store.ts'
 import { emptyCharacterFields } from '#shared/characters/character-rules.ts'
 import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
+import { openStudioWindow, privateFolder, type StudioWindow } from '../end-to-end/support/studio-window.ts'
 import { median, report } from './limits.ts'
 import { ratioToBarePage } from './painted-pictures.ts'
 
 const COUNT = 200
-const ROUNDS = 9
+const TURNS = 3
+const ROUNDS = 5
 const PALETTE = ['#14532D', '#F97316', '#FDE68A', '#111827'].map((hex) => {
   return { name: `Colour ${hex}`, hex, role: 'accent', share: 25 }
 })
 
 const studio = await prepareStudio()
-const firstWindow = await studio.open()
-const withNone = await timesToFirstLetter(firstWindow.page)
-await firstWindow.close()
+const emptyFolder = privateFolder()
+cpSync(studio.dataFolder, emptyFolder, { recursive: true })
 for (let index = 0; index < COUNT; index += 1) await addCreators(index)
-const { page } = await studio.open()
-const withMany = await timesToFirstLetter(page)
+const openEmpty = () => openStudioWindow({ dataFolder: emptyFolder, variables: studio.services.environment })
+const times: [none: number[], many: number[]] = [[], []]
+for (let turn = 0; turn < TURNS; turn += 1) {
+  times[0].push(...(await timesToFirstLetter(await openEmpty())))
+  times[1].push(...(await timesToFirstLetter(await studio.open())))
+}
+console.log(times.map((series) => series.map(Math.round).join(' ')).join('\n'))
 report(
   `the first letter on the start page with ${COUNT} characters and styles against none`,
-  median(withMany) / median(withNone),
+  median(times[1]) / median(times[0]),
   1.2,
 )
 
+const { page } = await studio.open()
 /** In rows of three, as far apart as the cards of the page in a window of this size. */
 const bareImages = Array.from(
   { length: COUNT },
@@ -40,11 +48,12 @@ const ratio = await ratioToBarePage(
 await studio.close()
 report(`the page of ${COUNT} styles against a bare page of their pictures`, ratio, 1.5)
 
-async function timesToFirstLetter(window: Page): Promise<number[]> {
-  const times: number[] = []
-  for (let round = 0; round <= ROUNDS; round += 1) times.push(await timeToFirstLetter(window))
-  console.log(times.map(Math.round).join(' '))
-  return times.slice(1)
+async function timesToFirstLetter(window: StudioWindow): Promise<number[]> {
+  const series: number[] = []
+  for (let round = 0; round <= ROUNDS; round += 1) series.push(await timeToFirstLetter(window.page))
+  await window.close()
+  // The first reload still meets the start of the studio.
+  return series.slice(1)
 }
 
 /** From the reload of the page. The key is pressed as soon as there is a field for it. */
