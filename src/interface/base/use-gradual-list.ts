@@ -14,7 +14,7 @@ const PAUSE_MS = 250
 export function useGradualList<Item>(
   list: () => readonly Item[],
   keyOf: (item: Item) => unknown,
-  /** In pixels, where items stand one below the other: then the first ones are those that the window can show. */
+  /** How many pixels an item adds to the page at least: then the first ones are those that the window can show. */
   itemHeight?: number,
 ) {
   const count = ref(0)

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
@@ -10,12 +10,10 @@ export function useStyleList() {
   const styles = shallowRef<Style[]>([])
   const isLoading = ref(true)
 
-  let stopListening: (() => void) | undefined
-  onMounted(() => {
-    stopListening = optionalBridge.onStyleUpdated?.(put)
-    void load()
-  })
-  onBeforeUnmount(() => stopListening?.())
+  // Not only once the page is there: the answer arrives while it is being made.
+  const stopListening = optionalBridge.onStyleUpdated?.(put)
+  void load()
+  onScopeDispose(() => stopListening?.())
 
   async function load(): Promise<void> {
     try {
