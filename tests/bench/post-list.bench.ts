@@ -20,9 +20,16 @@ for (let index = 0; index < POSTS; index += 1) {
 }
 const { page } = await studio.open()
 const addresses = await storeThumbs()
+const tops = await page
+  .locator('td img')
+  .evaluateAll((images) => images.map((image) => image.getBoundingClientRect().top))
+const inSight = await page.evaluate((all) => all.filter((top) => top < window.innerHeight).length, tops)
+/** They stand where those of the list do, so that the same ones are in sight. */
 const bareImages = addresses.map(
-  (address) => `<p><img loading="lazy" width="64" height="80" src="${address}">`,
+  (address) =>
+    `<p style="height: 101px; margin: 0"><img loading="lazy" width="64" height="80" src="${address}">`,
 )
+const barePage = `<body style="margin: ${tops[0]}px 0 0">${bareImages.join('\n')}`
 
 /** As they are once the page has drawn all posts. It knows their names. */
 async function storeThumbs(): Promise<string[]> {
@@ -40,7 +47,15 @@ async function storeThumbs(): Promise<string[]> {
 }
 
 /** Runs in the page: opens the list, or a bare page of its pictures, and waits until what is seen is painted. */
-async function open({ hash, bareContent }: { hash: string; bareContent: string | null }): Promise<number> {
+async function open({
+  hash,
+  count,
+  bareContent,
+}: {
+  hash: string
+  count: number
+  bareContent: string | null
+}): Promise<number> {
   const startedAt = performance.now()
   const frame = document.createElement('iframe')
   if (bareContent === null) {
@@ -53,7 +68,7 @@ async function open({ hash, bareContent }: { hash: string; bareContent: string |
   }
   const images = () =>
     Array.from((frame.contentDocument ?? document).querySelectorAll<HTMLImageElement>('td img, p img'))
-  while (images().length < 10) await new Promise((resolve) => void setTimeout(resolve))
+  while (images().length < count) await new Promise((resolve) => void setTimeout(resolve))
   const seen = images().filter((image) => image.getBoundingClientRect().top < window.innerHeight)
   await Promise.all(seen.map((image) => image.decode()))
   await new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
@@ -66,14 +81,14 @@ async function measure(bareContent: string | null): Promise<number> {
   await page.reload()
   await page.getByRole('heading', { name: 'Settings' }).waitFor()
   await page.waitForTimeout(500)
-  return page.evaluate(open, { hash: `#/social?brand=${brandId}`, bareContent })
+  return page.evaluate(open, { hash: `#/social?brand=${brandId}`, count: inSight, bareContent })
 }
 
 const list: number[] = []
 const bare: number[] = []
 for (let round = 0; round < ROUNDS; round += 1) {
   list.push(await measure(null))
-  bare.push(await measure(bareImages.join('\n')))
+  bare.push(await measure(barePage))
 }
 console.log(list.map(Math.round).join(' '), '\n', bare.map(Math.round).join(' '))
 await studio.close()

@@ -27,10 +27,11 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
   async function readAll(): Promise<void> {
     try {
       // A post is drawn as its format says, so all formats have to be known by then.
-      const [formatAnswer, brandAnswer, postAnswer] = await Promise.all([
+      // They take longest, and are asked for first.
+      const [postAnswer, formatAnswer, brandAnswer] = await Promise.all([
+        store.list(),
         formats.load(),
         brandsApi.list(),
-        store.list(),
       ])
       if (!formatAnswer.ok) notifyError(formatAnswer)
       if (brandAnswer.ok) brands.value = brandAnswer.brands
