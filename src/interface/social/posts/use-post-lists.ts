@@ -27,15 +27,8 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
   async function readAll(): Promise<void> {
     try {
       // A post is drawn as its format says, so all formats have to be known by then.
-      // They take longest, and are asked for first.
-      const [postAnswer, formatAnswer, brandAnswer] = await Promise.all([
-        store.list(),
-        formats.load(),
-        brandsApi.list(),
-      ])
+      const [formatAnswer, , postAnswer] = await Promise.all([formats.load(), readBrands(), store.list()])
       if (!formatAnswer.ok) notifyError(formatAnswer)
-      if (brandAnswer.ok) brands.value = brandAnswer.brands
-      else notifyError(brandAnswer)
       if (postAnswer.ok) {
         folders.value = postAnswer.folders
         posts.value = postAnswer.creations
@@ -46,6 +39,13 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
     } finally {
       isLoading.value = false
     }
+  }
+
+  /** Sooner there than the posts: what can be done on the page doesn't wait for them. */
+  async function readBrands(): Promise<void> {
+    const answer = await brandsApi.list()
+    if (answer.ok) brands.value = answer.brands
+    else notifyError(answer)
   }
 
   /** The id may be that of a brand, which has got its first post or is gone with all of them. */
