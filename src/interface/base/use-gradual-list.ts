@@ -16,6 +16,8 @@ export function useGradualList<Item>(
   keyOf: (item: Item) => unknown,
   /** How many pixels an item adds to the page at least: then the first ones are those that the window can show. */
   itemHeight?: number,
+  /** How many pixels the page has above the list at least. */
+  heightAbove = 0,
 ) {
   const count = ref(0)
   let nextStep = 0
@@ -33,7 +35,9 @@ export function useGradualList<Item>(
   onScopeDispose(() => cancelIdleCallback(nextStep))
 
   function showFirst(): void {
-    count.value = itemHeight ? Math.ceil(window.innerHeight / itemHeight) + 2 : ITEMS_AT_A_TIME
+    count.value = itemHeight
+      ? Math.ceil((window.innerHeight - heightAbove) / itemHeight) + 2
+      : ITEMS_AT_A_TIME
     if (itemHeight) pause.start()
     else showMore()
   }
