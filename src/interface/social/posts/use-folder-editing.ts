@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import type { SocialFolder } from '#shared/social/social-posts.ts'
 import { useSocialStore } from '../use-social-store.ts'
@@ -8,7 +8,6 @@ import type { PostLists } from './use-post-lists.ts'
 export function useFolderEditing(lists: PostLists, removed: (id: string) => void) {
   const store = useSocialStore()
   const saving = useOneCall()
-  const deleting = useOneCall()
 
   const dialog = reactive({ open: false, name: '', brandId: '', folderId: null as string | null })
 
@@ -32,22 +31,10 @@ export function useFolderEditing(lists: PostLists, removed: (id: string) => void
     dialog.open = false
   }
 
-  /** Stays while the dialog closes, so that its text doesn't change on the way. */
+  /** Asked about in a dialog. */
   const toDelete = shallowRef<SocialFolder | null>(null)
-  const deleteOpen = ref(false)
-  const deleteCount = computed(
-    () => lists.posts.value.filter(({ folderId }) => folderId === toDelete.value?.id).length,
-  )
 
-  function askToDelete(folder: SocialFolder): void {
-    toDelete.value = folder
-    deleteOpen.value = true
-  }
-
-  async function remove(): Promise<void> {
-    const { id } = toDelete.value ?? {}
-    if (!id || !(await deleting.run(() => store.deleteFolder(id)))) return
-    deleteOpen.value = false
+  function forget({ id }: SocialFolder): void {
     removed(id)
     lists.dropFolder(id)
   }
@@ -59,10 +46,9 @@ export function useFolderEditing(lists: PostLists, removed: (id: string) => void
     save,
     isSaving: saving.isRunning,
     toDelete,
-    deleteOpen,
-    deleteCount,
-    askToDelete,
-    remove,
-    isDeleting: deleting.isRunning,
+    countPosts: (folder: SocialFolder) =>
+      lists.posts.value.filter(({ folderId }) => folderId === folder.id).length,
+    remove: ({ id }: SocialFolder) => store.deleteFolder(id),
+    forget,
   }
 }
