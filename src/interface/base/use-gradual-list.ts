@@ -14,10 +14,8 @@ const PAUSE_MS = 250
 export function useGradualList<Item>(
   list: () => readonly Item[],
   keyOf: (item: Item) => unknown,
-  /** How many pixels an item adds to the page at least: then the first ones are those that the window can show. */
-  itemHeight?: number,
-  /** How many pixels the page has above the list at least. */
-  heightAbove = 0,
+  /** How many items the window can show: then these are the first ones. */
+  inSight?: number,
 ) {
   const count = ref(0)
   let nextStep = 0
@@ -35,10 +33,8 @@ export function useGradualList<Item>(
   onScopeDispose(() => cancelIdleCallback(nextStep))
 
   function showFirst(): void {
-    count.value = itemHeight
-      ? Math.ceil((window.innerHeight - heightAbove) / itemHeight) + 2
-      : ITEMS_AT_A_TIME
-    if (itemHeight) pause.start()
+    count.value = inSight ?? ITEMS_AT_A_TIME
+    if (inSight) pause.start()
     else showMore()
   }
 
