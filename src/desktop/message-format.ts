@@ -8,6 +8,9 @@ export type PageMessage =
   /** Told without an answer: the page's one-way messages, the main process's events. */
   | { kind: 'note'; channel: string; args: unknown[] }
 
+/** JSON, or packed values and bytes. */
+export type Frame = string | Uint8Array
+
 /** Where in a message a byte array belongs that travels in a frame of its own. */
 interface BytesPlace {
   path: string[]
@@ -15,9 +18,6 @@ interface BytesPlace {
 }
 
 const packr = new Packr({ useRecords: false, moreTypes: true, structuredClone: true })
-
-const textEncoder = new TextEncoder()
-const textDecoder = new TextDecoder()
 
 /** A longer frame would end the connection. */
 export const MAX_FRAME_BYTES = 256 * 1024 * 1024
@@ -28,16 +28,14 @@ const OWN_FRAME_BYTES = 64 * 1024
 const MAX_DEPTH = 4
 /** Nothing of ours lies deeper. */
 const MAX_JSON_DEPTH = 20
-/** "[": no packed message begins with it. */
-const JSON_START = 0x5b
 
 /**
  * The frames that carry a message, to be sent one right after the other. Dates, errors, byte arrays and `undefined`
  * arrive as they were; functions arrive as `undefined`.
  */
-export function packMessage(message: PageMessage): Uint8Array[] {
+export function packMessage(message: PageMessage): Frame[] {
   // A page reads it in half the time, which shows in long lists.
-  if (isJson(message)) return [textEncoder.encode(JSON.stringify([message]))]
+  if (isJson(message)) return [JSON.stringify(message)]
   const places: BytesPlace[] = []
   const frames: Uint8Array[] = []
   const light = takeBytesOut(message, [], (path, bytes) => {
@@ -48,18 +46,16 @@ export function packMessage(message: PageMessage): Uint8Array[] {
 }
 
 /** Takes the frames of a connection as they come in. Answers each message with its last frame, before that null. */
-export function messageReader(): (frame: Uint8Array) => PageMessage | null {
+export function messageReader(): (frame: Frame) => PageMessage | null {
   let waiting: { message: PageMessage; places: BytesPlace[] } | null = null
   return (frame) => {
+    if (typeof frame === 'string') return whole(JSON.parse(frame) as PageMessage)
     if (waiting) {
       const place = waiting.places.shift()
       if (place) putBytesBack(waiting.message, place, frame)
     } else {
-      const isText = frame[0] === JSON_START
-      const unpacked: unknown = isText ? JSON.parse(textDecoder.decode(frame)) : packr.unpack(frame)
-      const [message, places = []] = unpacked as [PageMessage, BytesPlace[]?]
-      if (!isWhole(message)) throw new Error('This is no message.')
-      waiting = { message, places }
+      const [message, places = []] = packr.unpack(frame) as [PageMessage, BytesPlace[]?]
+      waiting = { message: whole(message), places }
     }
     if (waiting.places.length > 0) return null
     const { message } = waiting
@@ -68,16 +64,16 @@ export function messageReader(): (frame: Uint8Array) => PageMessage | null {
   }
 }
 
-function isWhole(message: PageMessage): boolean {
+function whole(message: PageMessage): PageMessage {
   const { kind, args } = Object(message) as { kind?: unknown; args?: unknown }
-  return kind === 'answer' || kind === 'failure' || Array.isArray(args)
+  if (kind === 'answer' || kind === 'failure' || Array.isArray(args)) return message
+  throw new Error('This is no message.')
 }
 
 /** Whether JSON gives back exactly this. */
 function isJson(value: unknown, depth = 0): boolean {
-  if (typeof value !== 'object' || value === null) {
-    return value === null || ['string', 'boolean'].includes(typeof value) || Number.isFinite(value)
-  }
+  if (typeof value === 'string' || typeof value === 'boolean' || value === null) return true
+  if (typeof value !== 'object') return Number.isFinite(value)
   const isPlain = Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
   if (!isPlain || depth === MAX_JSON_DEPTH) return false
   for (const part of Array.isArray(value) ? value : Object.values(value)) {

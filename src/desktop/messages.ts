@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import { messageReader, type PageMessage } from './message-format.ts'
+import { type Frame, messageReader, type PageMessage } from './message-format.ts'
 import { sendMessage } from './send-message.ts'
 import type { DesktopWindow } from './windows.ts'
 
@@ -35,15 +35,15 @@ export function onNote(channel: string, listener: Listener): () => void {
 export function listenToPage(socket: WebSocket, window: DesktopWindow): void {
   window.connect(socket)
   const read = messageReader()
-  socket.on('message', (frame: Buffer) => {
-    const message = readable(frame)
+  socket.on('message', (frame: Buffer, isBinary) => {
+    const message = readable(isBinary ? frame : frame.toString())
     if (message?.kind === 'request') void answer(message)
     if (message?.kind === 'note') tell(message)
   })
   socket.on('error', (error) => console.error('[main] a page broke its connection:', error))
 
   /** After a frame that makes no sense nobody knows where the next message begins. The page learns it at once. */
-  function readable(frame: Buffer): PageMessage | null {
+  function readable(frame: Frame): PageMessage | null {
     try {
       return read(frame)
     } catch (error) {

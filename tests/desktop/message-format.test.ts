@@ -5,7 +5,9 @@ import { messageReader, packMessage, type PageMessage } from '#desktop/message-f
 function acrossTheBridge(...messages: PageMessage[]): PageMessage[] {
   const read = messageReader()
   const frames = messages.flatMap(packMessage)
-  return frames.map((frame) => read(Buffer.from(frame))).filter((message) => message !== null)
+  return frames
+    .map((frame) => read(typeof frame === 'string' ? frame : Buffer.from(frame)))
+    .filter((message) => message !== null)
 }
 
 test('messages arrive as they were, with small and large bytes in their places', () => {

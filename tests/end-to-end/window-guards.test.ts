@@ -211,9 +211,14 @@ test('a script of the page never gets hold of the connection behind the bridge',
     }
     spyOn(MessageEvent.prototype, 'data')
     spyOn(WebSocket.prototype, 'readyState')
+    // The browser asks for it whenever a task is put off.
+    const noteEvent = (): void => void found.push(window.event?.target)
+    // oxlint-disable-next-line no-extend-native -- a hostile script would do it
+    Object.defineProperty(Object.prototype, 'signal', { get: noteEvent, configurable: true })
     await window.appBridge.getAppVersion()
     // What waits for an answer runs while the event that brought it is being handled.
-    await window.appBridge.getAppVersion().then(() => found.push(window.event?.target))
+    await window.appBridge.getAppVersion().then(noteEvent)
+    delete (Object.prototype as { signal?: unknown }).signal
     return found.some((value) => value instanceof WebSocket)
   })
   assert.equal(seen, false)

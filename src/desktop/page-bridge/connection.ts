@@ -1,6 +1,12 @@
 import type { BridgeTransport } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
-import { MAX_FRAME_BYTES, messageReader, packMessage, type PageMessage } from '../message-format.ts'
+import {
+  type Frame,
+  MAX_FRAME_BYTES,
+  messageReader,
+  packMessage,
+  type PageMessage,
+} from '../message-format.ts'
 import { listenApart } from './listen-apart.ts'
 
 // The page can replace every function of the browser. What touches the secret or the connection is taken first.
@@ -16,7 +22,7 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   const listeners = new Map<string, Set<(...payload: unknown[]) => void>>()
   const read = messageReader()
-  let unsent: Uint8Array[] | null = []
+  let unsent: Frame[] | null = []
   let closed = false
   let lastId = 0
 
@@ -26,7 +32,7 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
       unsent = null
     },
     message: (frame) => {
-      const message = read(new Uint8Array(frame))
+      const message = read(typeof frame === 'string' ? frame : new Uint8Array(frame))
       if (message) receive(message)
     },
     close: () => {
@@ -38,7 +44,7 @@ export function connectToMainProcess({ token, origin }: BridgeSettings): BridgeT
 
   function send(message: PageMessage): void {
     const frames = packMessage(message)
-    if (frames.some((frame) => frame.byteLength > MAX_FRAME_BYTES)) {
+    if (frames.some((frame) => frame.length > MAX_FRAME_BYTES)) {
       throw new Error('This is too large to be handed over.')
     }
     for (const frame of frames) {
