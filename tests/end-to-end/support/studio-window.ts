@@ -76,6 +76,8 @@ export async function openStudioWindow(options: StudioStartOptions = {}): Promis
     const consoleErrors: string[] = []
     page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
     page.on('pageerror', (error) => consoleErrors.push(error.message))
+    // An address that a test sets earlier is forgotten when the first screen comes up.
+    await page.locator('#app > *').first().waitFor({ state: 'attached' })
     return { ...studio, page, consoleErrors }
   } catch (error) {
     await studio.close()
