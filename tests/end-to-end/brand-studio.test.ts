@@ -22,7 +22,7 @@ const { page, consoleErrors } = await open()
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
 test('a brand is built by hand, from the empty list to its board', async () => {
-  await page.getByRole('link', { name: 'Brands' }).click()
+  await page.getByRole('link', { name: 'Brands', exact: true }).click()
   await page.getByRole('link', { name: 'New brand' }).first().click()
   await button('Start').click()
   await button('Next').click()
