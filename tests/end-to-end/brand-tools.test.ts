@@ -24,7 +24,6 @@ updateBrand(id, {
 })
 setBrandStatus(id, 'done')
 const { page } = await open()
-await page.getByRole('link', { name: 'Brands', exact: true }).waitFor()
 await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
 
 const storedBrand = async () => {
