@@ -23,6 +23,14 @@ export async function openExternal(url: string): Promise<void> {
   await opener.open(new URL(url).href)
 }
 
+/**
+ * Opens an address that the studio itself has put together, whatever its scheme: a page to consent on, another program.
+ * Never hand it one that a page, a service or an assistant has sent.
+ */
+export async function openOwnAddress(url: string): Promise<void> {
+  await opener.open(new URL(url).href)
+}
+
 /** Opens a file in its program, or a folder in the file manager. Fails with the system's own words. */
 export async function openPath(path: string): Promise<void> {
   await opener.open(path)
