@@ -9,6 +9,8 @@ export interface Opener {
   reveal: (path: string) => Promise<void>
 }
 
+const isWindows = process.platform === 'win32'
+
 let opener: Opener = { open: openWithSystem, reveal: revealWithSystem }
 
 export function setOpener(given: Opener): void {
@@ -57,13 +59,16 @@ export async function downloadsFolder(): Promise<string> {
 
 async function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'darwin') return succeed(runProgram('open', [target]))
-  if (process.platform === 'win32') return runExplorer(target)
+  // The file manager takes an address with a query apart.
+  if (isWindows && isAddress(target))
+    return succeed(runProgram('rundll32.exe', ['url.dll,FileProtocolHandler', target]))
+  if (isWindows) return runExplorer(target)
   await succeed(runProgram('xdg-open', [target]))
 }
 
 async function revealWithSystem(path: string): Promise<void> {
   if (process.platform === 'darwin') return succeed(runProgram('open', ['-R', path]))
-  if (process.platform === 'win32') return runExplorer(`/select,${path}`)
+  if (isWindows) return runExplorer(`/select,${path}`)
   try {
     await succeed(
       runProgram('dbus-send', [
@@ -81,6 +86,11 @@ async function revealWithSystem(path: string): Promise<void> {
     // Not every file manager can select a file; every one can open the folder.
     await openWithSystem(dirname(path))
   }
+}
+
+/** A single letter before the colon names a disk. */
+function isAddress(target: string): boolean {
+  return /^[a-z][a-z0-9+.-]+:/i.test(target)
 }
 
 /** Its exit code says nothing: it answers 1 even when it has opened the target. */
