@@ -1,6 +1,7 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { usePolling } from '#interface/base/use-polling.ts'
 import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
@@ -25,7 +26,6 @@ export function usePhotoEdit() {
   /** Answers of earlier openings are dropped, and all of them once the page is left. */
   let turn = 0
   let isLeft = false
-  let timer: ReturnType<typeof setTimeout> | undefined
 
   const processing = computed(() => history.value?.versions.find(({ status }) => status === 'processing'))
   const versions = computed(
@@ -74,7 +74,6 @@ export function usePhotoEdit() {
         viewedId.value = answer.history.versions.find((version) => version.fileName === fileName)?.id ?? null
       }
       showWorkUnderway()
-      schedule()
     } catch (error) {
       if (turn !== asked) return
       if (other && other !== fileName) return await open(other, keepMarks)
@@ -91,27 +90,24 @@ export function usePhotoEdit() {
     loadMarks(processing.value)
   }
 
-  function schedule(): void {
-    clearTimeout(timer)
-    if (!isLeft && processing.value) timer = setTimeout(poll, POLL_MS)
-  }
+  // The version may be in work since an earlier visit.
+  usePolling({
+    everyMs: POLL_MS,
+    during: () => processing.value && `${history.value?.id}/${processing.value.id}`,
+    read: readHistory,
+    apply: applyHistory,
+  })
 
-  async function poll(): Promise<void> {
+  async function readHistory(): Promise<PhotoEditHistory | null> {
     const id = history.value?.id
     const asked = turn
-    if (id && processing.value && !isLeft) {
-      // The next one tries again.
-      const answer = await bridge.getPhotoEdit(id).catch(() => null)
-      if (answer?.ok && turn === asked && !isLeft && history.value?.id === id) applyHistory(answer.history)
-    }
-    schedule()
+    const answer = id ? await bridge.getPhotoEdit(id) : null
+    return answer?.ok && turn === asked ? answer.history : null
   }
 
-  watch([() => history.value?.id, () => processing.value?.id], schedule, { immediate: true })
   onScopeDispose(() => {
     isLeft = true
     turn += 1
-    clearTimeout(timer)
   })
 
   async function start(
@@ -130,7 +126,6 @@ export function usePhotoEdit() {
         // Effects are finished before they are answered.
         viewIfCompleted(requestId)
       }
-      schedule()
     } catch (error) {
       report(error, translate('photoEdit.generateFailed'))
     } finally {
