@@ -1,20 +1,54 @@
 import { defineConfig, type OxlintOverride } from 'oxlint'
 
-function apart(files: string, others: string): OxlintOverride {
+/** The rooms of the main process, from the lowest floor up. A room builds only on those of lower floors. */
+const FLOORS = [
+  ['core'],
+  ['media'],
+  ['spending'],
+  ['generation'],
+  ['library', 'styles', 'characters', 'canvas'],
+  ['brands', 'photo-edit'],
+  ['brandbook', 'social'],
+  ['packs-export', 'drive', 'figma'],
+  ['control'],
+  ['shell'],
+]
+
+function floorsOfMain(): OxlintOverride[] {
+  return FLOORS.flatMap((rooms, floor) =>
+    rooms.map((room) => {
+      const outOfReach = FLOORS.slice(floor)
+        .flat()
+        .filter((other) => other !== room)
+      return {
+        ...apart(`src/main/${room}/**`, [
+          'interface',
+          'worker',
+          ...outOfReach.map((other) => `main/${other}`),
+        ]),
+        // The front doors also name what has moved to another room.
+        excludeFiles: ['src/main/*/index.ts'],
+      }
+    }),
+  )
+}
+
+function apart(files: string, others: string[]): OxlintOverride {
   return {
     files: [files],
     // `group` would take # for a comment, so the patterns are expressions.
-    rules: { 'no-restricted-imports': ['error', { patterns: [{ regex: `^(#|(\\.\\./)+)(${others})/` }] }] },
+    rules: {
+      'no-restricted-imports': ['error', { patterns: [{ regex: `^(#|(\\.\\./)+)(${others.join('|')})/` }] }],
+    },
   }
 }
-
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'oxc', 'import', 'promise', 'vue'],
   categories: { correctness: 'error', suspicious: 'error' },
   ignorePatterns: ['build', 'node_modules', 'runtime'],
   rules: {
     'import/extensions': ['error', 'always', { ignorePackages: true }],
-    'import/no-cycle': 'error',
+    'import/no-cycle': ['error', { ignoreTypes: false }],
     'import/no-unassigned-import': 'off',
     'typescript/no-explicit-any': 'error',
     'typescript/switch-exhaustiveness-check': 'error',
@@ -32,9 +66,10 @@ export default defineConfig({
     ],
   },
   overrides: [
-    apart('src/shared/**', 'bridge|desktop|main|worker|interface'),
-    apart('src/bridge/**', 'desktop|main|worker|interface'),
-    apart('src/interface/**', 'desktop|main|worker'),
-    apart('src/{desktop,main,worker}/**', 'interface'),
+    apart('src/shared/**', ['bridge', 'desktop', 'main', 'worker', 'interface']),
+    apart('src/bridge/**', ['desktop', 'main', 'worker', 'interface']),
+    apart('src/interface/**', ['desktop', 'main', 'worker']),
+    apart('src/{desktop,main,worker}/**', ['interface']),
+    ...floorsOfMain(),
   ],
 })

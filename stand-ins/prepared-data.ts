@@ -1,11 +1,11 @@
 import { setAppEnvironment } from '#desktop/app.ts'
-import { refreshAdminModelsFromRemote } from '#main/core/maker/admin-models.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { setSetting } from '#main/core/database/settings.ts'
+import { refreshAdminModelsFromRemote } from '#main/core/maker/admin-models.ts'
 import { setTelemetryConsent } from '#main/core/telemetry/telemetry.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { STAND_IN_KEY } from './openrouter.ts'
 import type { OutsideServices } from './services.ts'

@@ -1,15 +1,14 @@
-import type { AdminModel } from '#shared/maker/admin-models.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import type {
   GenerationRecord,
   GenerationSource,
   GenerationStatus,
 } from '#shared/generation/generation-records.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import type { CreditsResult } from './credits.ts'
 import type { DriveStatus, DriveStatusEvent } from './drive-status.ts'
-import type { GradeRenderJob } from './grade.ts'
-import type { SocialRenderJob } from './social-render.ts'
+import type { GradeRenderJob, SocialRenderJob } from './render-jobs.ts'
 
 /** What a refresh of the running state found out. The balance is missing when the key changed meanwhile. */
 export interface RuntimeRefreshEvent {

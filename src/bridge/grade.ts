@@ -15,13 +15,6 @@ export interface GradeSuggestRequest {
 /** All sliders as they should be, and a sentence on what was changed. */
 export type GradeSuggestion = IpcResult<{ params: ShaderParams; note: string }>
 
-/** Only the window can draw a grade: the main process sends it what to draw. */
-export interface GradeRenderJob {
-  requestId: string
-  fileName: string
-  params: ShaderParams
-}
-
 export type GradeRenderResult = { requestId: string } & (
   | { ok: true; fileName: string }
   | { ok: false; error: string }

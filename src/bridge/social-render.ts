@@ -1,16 +1,8 @@
-import type { SocialCustomFormat } from '#shared/social/social-formats.ts'
-import type { SocialRenderLook } from '#shared/social/social-look.ts'
-import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { asIs, type BinaryData, message, nothing, subscription } from './members.ts'
+import type { SocialRenderJob } from './render-jobs.ts'
 
 /** A post as a picture. */
-export interface SocialRenderRequest {
-  template: SocialTemplate
-  /** Media files by picture slot. */
-  pool: string[]
-  look: SocialRenderLook
-  /** In pixels. */
-  width: number
+export interface SocialRenderRequest extends Pick<SocialRenderJob, 'template' | 'pool' | 'look' | 'width'> {
   /** PNG unless it says otherwise. */
   format?: 'png' | 'jpeg'
   /** Of a JPEG, up to 100. */
@@ -25,14 +17,6 @@ export interface SocialFormatReference {
   layoutKey: string
   /** A PNG. */
   data: BinaryData
-}
-
-/** What the hidden page draws next, in exactly this size. */
-export interface SocialRenderJob extends Pick<SocialRenderRequest, 'template' | 'pool' | 'look' | 'width'> {
-  id: string
-  height: number
-  /** The user's own, one of which the post may have. */
-  customFormats: SocialCustomFormat[]
 }
 
 export const socialRenderMembers = {

@@ -1,11 +1,11 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp from 'sharp'
+import { readPixels } from '#main/media/pixels.ts'
+import { alphaBounds, cropBox, grow, type Box } from '#main/media/subject-box.ts'
+import type { WorkerImage } from '#main/media/worker-messages.ts'
 import type { Rgb } from '#shared/colors.ts'
 import { chromaKey } from './chroma-key.ts'
-import type { WorkerImage } from './messages.ts'
-import { readPixels } from './pixels.ts'
 import { getSession, runOnImage } from './sessions.ts'
-import { alphaBounds, cropBox, grow, type Box } from './subject-box.ts'
 
 /** The matting networks see every image as a square of this side. */
 const INPUT_SIDE = 1024

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
+import type { WorkerImage, WorkerRequest, WorkerResult } from '#main/media/worker-messages.ts'
 import { cutOut } from './cut-out.ts'
-import type { WorkerImage, WorkerRequest, WorkerResult } from './messages.ts'
 import { getUpscaleSession } from './sessions.ts'
 import { upscale } from './upscale.ts'
 

@@ -1,8 +1,8 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp, { type Sharp } from 'sharp'
 import { encodeForLibrary } from '#main/media/encode-for-library.ts'
+import type { WorkerImage } from '#main/media/worker-messages.ts'
 import { UPSCALE_MAX_SIDE, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
-import type { WorkerImage } from './messages.ts'
 import { runOnImage } from './sessions.ts'
 
 /** The network always enlarges by this. */

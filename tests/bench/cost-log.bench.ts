@@ -1,10 +1,10 @@
+import { getDatabase } from '#main/core/database/database.ts'
+import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import {
   applyOpenRouterUsage,
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
-} from '#main/core/account/cost-log.ts'
-import { getDatabase } from '#main/core/database/database.ts'
-import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
+} from '#main/spending/account/cost-log.ts'
 import { openTestStudio } from '../support/studio.ts'
 import { ratioOfTimes, report } from './limits.ts'
 

@@ -1,7 +1,7 @@
 import { capturePage, resizePage } from '#desktop/page-output.ts'
 import { SAMPLE_LOOK, samplePosts } from '#interface/dev/sample-posts.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { renderSocialPng } from '#main/social/social-raster.ts'
+import { renderSocialPng } from '#main/media/social-raster.ts'
 import { drawAnswer } from '#stand-ins/pictures.ts'
 import { inPage } from '../end-to-end/support/bare-window.ts'
 import { renderPage, startPostRenderer } from '../end-to-end/support/post-renderer.ts'

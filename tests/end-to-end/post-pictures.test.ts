@@ -11,7 +11,7 @@ import {
   renderSocialImage,
   renderSocialPng,
   tryExtractLogoMark,
-} from '#main/social/social-raster.ts'
+} from '#main/media/social-raster.ts'
 import { registerCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import { renderPage, startPostRenderer } from './support/post-renderer.ts'

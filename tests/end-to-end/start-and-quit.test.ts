@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import { setAppEnvironment } from '#desktop/app.ts'
-import { insertOpenRouterLogRow } from '#main/core/account/cost-log.ts'
 import { closeDatabase, getDatabase } from '#main/core/database/database.ts'
+import { insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import { openStudioWindow, privateFolder, startStudio } from './support/studio-window.ts'
 
 /** Data as another version would have left it. */

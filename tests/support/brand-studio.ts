@@ -1,6 +1,6 @@
 import { after, beforeEach } from 'node:test'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { CHAT_ROUTE, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { migrateBrandStores } from './brands.ts'
 import { readChatRequest } from './chat-requests.ts'

@@ -1,12 +1,12 @@
 // Runs as a process of its own that can be killed: DATA_FOLDER NUMBER_OF_CALLS
 import { setAppEnvironment } from '#desktop/app.ts'
-import { loadActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { loadActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
 import {
   openRouterApiUrl,
   openRouterHeaders,
   postToOpenRouter,
-} from '#main/core/openrouter/openrouter-requests.ts'
-import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
+} from '#main/spending/openrouter/openrouter-requests.ts'
 
 const [userData = '', count = ''] = process.argv.slice(2)
 setAppEnvironment({ userData, version: '1.0.0', packaged: true })

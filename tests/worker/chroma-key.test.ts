@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { alphaBounds } from '#main/media/subject-box.ts'
 import { KEY_COLORS } from '#shared/generation/key-colors.ts'
 import { chromaKey, keynessFn } from '#worker/chroma-key.ts'
-import { alphaBounds } from '#worker/subject-box.ts'
 
 type Channels = [number, number, number]
 

@@ -2,8 +2,8 @@ import { hash } from 'node:crypto'
 import { readBrandbookCopyCache, writeBrandbookCopyCache } from '#main/brands/brand-caches.ts'
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
 import { broadcast } from '#main/core/broadcast.ts'
-import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
+import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
   type BrandbookCopy,
   COPY_LIMITS,

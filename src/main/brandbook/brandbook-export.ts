@@ -6,11 +6,11 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import { printPage } from '#desktop/page-output.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { fileStem } from '#main/brands/file-stem.ts'
+import { CANCELED } from '#main/core/channel-errors.ts'
 import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import { requireMediaFile } from '#main/media/media-files.ts'
-import { CANCELED } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 
 /** In pixels of a page. */

@@ -3,9 +3,9 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { readBrandbookPages } from '#main/brands/brand-caches.ts'
 import { readBrandId } from '#main/brands/brand-requests.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
-import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
 import { isRecord } from '#shared/records.ts'
 import {
   boostBrandbookCopy,

@@ -1,7 +1,7 @@
 import { readBrandbookState, writeBrandbookPage, writeBrandbookState } from '#main/brands/brand-caches.ts'
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
-import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
 import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
+import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
   type BrandbookState,
   isBrandbookKey,

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { decide, type DecisionOptions, type DecisionResult } from '#main/core/models/decisions.ts'
+import { decide, type DecisionOptions, type DecisionResult } from '#main/spending/models/decisions.ts'
 import {
   classificationFromAnswers,
   readPatternObjects,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { BrandEssenceAnswer } from '#bridge/brands.ts'
-import { askLanguageModel } from '#main/core/models/language-model.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { buildBrandFacts, buildBrandStyleLayer } from '#shared/brands/brand-prompts.ts'
 import { BRAND_DIRECTION_MAX_CHARS, compactBrandText } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'

@@ -1,6 +1,6 @@
 import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-patterns.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord } from '#shared/records.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'

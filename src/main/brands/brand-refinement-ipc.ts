@@ -1,6 +1,6 @@
 import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { brandActionString, readBrandId } from './brand-requests.ts'
 
 export function registerBrandRefinementIpc(handle: Handle): void {

@@ -1,5 +1,5 @@
 import type { BrandAnswer } from '#bridge/brands.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { BRAND_NOT_FOUND } from './brand-store.ts'

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
-import { deleteSocialForBrand } from '#main/social/social-deletion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { insertBrandRow, readBrandRow, writeBrandRow } from './brand-columns.ts'
 import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'
 import { allBrandPatterns } from './brand-patterns.ts'
 import { mapBrand } from './brand-record.ts'
+import { deleteSocialForBrand } from './social-deletion.ts'
 
 /** The most recently changed first. */
 export function listBrands(): Brand[] {

@@ -1,7 +1,7 @@
 import { type BrandPatch, brandRecordsMembers } from '#bridge/brands.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 import { keepNewerPictures } from './brand-board.ts'

@@ -1,7 +1,7 @@
-import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
 import { statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'

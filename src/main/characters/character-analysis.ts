@@ -1,4 +1,4 @@
-import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
+import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import { resolveCharacterAnalysis } from '#shared/characters/character-rules.ts'
 import {
   type Character,

@@ -1,8 +1,8 @@
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
 import {
   CHARACTER_ANALYSIS_ESTIMATE_CENTS,
   normalizeCharacterDraft,

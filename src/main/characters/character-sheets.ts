@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
+import { afterCommit } from '#main/core/database/database.ts'
 import { getAdminModelById, listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
-import { afterCommit } from '#main/core/database/database.ts'
-import { buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { buyImage } from '#main/spending/models/paid-image.ts'
 import {
   CHARACTER_FACE_FIELDS,
   CHARACTER_SHEET_PREFIXES,

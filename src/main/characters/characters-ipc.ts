@@ -1,8 +1,8 @@
 import { charactersMembers } from '#bridge/characters.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { isRecord } from '#shared/records.ts'
 import {

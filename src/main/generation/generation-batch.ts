@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
-import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/core/account/cost-log.ts'
 import { inTransaction } from '#main/core/database/database.ts'
-import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-import { broadcastGuardTripped, checkBeforeSend } from '#main/core/account/spend-guard.ts'
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
+import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/spending/account/cost-log.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
+import { broadcastGuardTripped, checkBeforeSend } from '#main/spending/account/spend-guard.ts'
 import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import {
   type GenerationSource,
@@ -21,8 +21,8 @@ import {
   normalizeKeyColorName,
   transparentBackgroundDirective,
 } from '#shared/generation/key-colors.ts'
-import { trimmedText } from '#shared/records.ts'
 import { appendSceneNotes } from '#shared/generation/scene-notes.ts'
+import { trimmedText } from '#shared/records.ts'
 import { creativeStores } from './creative-stores.ts'
 import { processGenerationJob } from './generation-job.ts'
 import { type GeneratedImageRow, insertGeneratedImageRow } from './generation-records.ts'

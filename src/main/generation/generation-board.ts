@@ -1,11 +1,11 @@
-import { CHARACTER_TASK_KEY } from '#shared/characters/characters.ts'
-import { broadcastGenerationSettled } from '#main/core/account/cost-log.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
+import { broadcastGenerationSettled } from '#main/spending/account/cost-log.ts'
+import { CHARACTER_TASK_KEY } from '#shared/characters/characters.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
+import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import {
   getGeneratedImage,

@@ -1,7 +1,11 @@
 import { generationMembers, type GenerationBatchRequest } from '#bridge/generation.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
-import { concurrencyState, isGenerationPaused, setGenerationPaused } from '#main/core/account/spend-guard.ts'
-import { passAnswer, tryAnswer } from '#main/shell/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
+import {
+  concurrencyState,
+  isGenerationPaused,
+  setGenerationPaused,
+} from '#main/spending/account/spend-guard.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { isRecord } from '#shared/records.ts'

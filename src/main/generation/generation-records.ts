@@ -1,13 +1,15 @@
-import { CHARACTER_TASK_KEY, characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { isPackaged } from '#desktop/app.ts'
+import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
+import { sanitizeFileName } from '#main/media/media-names.ts'
+import { modelDownload } from '#main/media/model-files.ts'
 import {
   broadcastGenerationSettled,
   normalizeBrandIds,
   parseReferenceFileNames,
-} from '#main/core/account/cost-log.ts'
-import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
-import { modelDownload } from '#main/media/model-files.ts'
-import { sanitizeFileName } from '#main/media/media-names.ts'
+} from '#main/spending/account/cost-log.ts'
+import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
+import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
+import { CHARACTER_TASK_KEY, characterAssetIsInternal } from '#shared/characters/characters.ts'
 import {
   type GenerationRecord,
   isCostSource,
@@ -17,8 +19,6 @@ import {
   parsePromptBar,
 } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation/generation-rules.ts'
-import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
-import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 
 /** A row of `generated_images` as it is stored. Other features get a `GenerationRecord`. */
 export interface GeneratedImageRow {

@@ -1,9 +1,9 @@
-import { decide, type DecisionRecord } from '#main/core/models/decisions.ts'
+import { decide, type DecisionRecord } from '#main/spending/models/decisions.ts'
 import type { DecisionAnswers } from '#shared/account/decisions.ts'
+import { DEDUPE_WINDOW_MS } from '#shared/account/spend-limits.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isKeyColorName, type KeyColorName } from '#shared/generation/key-colors.ts'
 import { isRecord } from '#shared/records.ts'
-import { DEDUPE_WINDOW_MS } from '#shared/account/spend-limits.ts'
 
 const TIMEOUT_MS = 8_000
 const FALLBACK: KeyColorName = 'magenta'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { broadcastGenerationSettled } from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { broadcastGenerationSettled } from '#main/spending/account/cost-log.ts'
 import { notifyGeneratedFile } from './generated-file-hook.ts'
 import { runningLocalJobs } from './generation-records.ts'
 

@@ -1,6 +1,6 @@
 import type { MockupAnalysisRequest } from '#bridge/mockup.ts'
-import type { ChatCompletionOptions } from '#main/core/openrouter/chat-completion.ts'
-import { askLanguageModel } from '#main/core/models/language-model.ts'
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
+import type { ChatCompletionOptions } from '#main/spending/openrouter/chat-completion.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 

@@ -1,4 +1,4 @@
-import { decide, tobrinImageAsset } from '#main/core/models/decisions.ts'
+import { decide, tobrinImageAsset } from '#main/spending/models/decisions.ts'
 import {
   buildMockupQuestions,
   MOCKUP_SOURCES,

@@ -1,5 +1,5 @@
-import { decide } from '#main/core/models/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { decide } from '#main/spending/models/decisions.ts'
 import { type DecisionQuestions, GATE_FAIL_PROBABILITY } from '#shared/account/decisions.ts'
 import type { MockupDecision, MockupFacts, MockupSlot } from '#shared/generation/mockup-plan.ts'
 import { brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'

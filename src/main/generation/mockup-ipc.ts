@@ -1,6 +1,6 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { mockupMembers } from '#bridge/mockup.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { analyzeMockup } from './mockup-analysis.ts'
 

@@ -1,5 +1,5 @@
-import { type DecisionResult, decide } from '#main/core/models/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { type DecisionResult, decide } from '#main/spending/models/decisions.ts'
 import {
   buildClassifyQuestions,
   NEUTRAL_CLASSIFICATION,

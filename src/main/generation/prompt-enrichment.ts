@@ -1,7 +1,7 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
-import { askLanguageModel } from '#main/core/models/language-model.ts'
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import {
   assembleEnrichedPrompt,

@@ -1,7 +1,7 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
-import { askLanguageModel } from '#main/core/models/language-model.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { type GenerationSource, normalizeGenerationSource } from '#shared/generation/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { normalizeSceneNotes, SCENE_THINK_SYSTEM } from '#shared/generation/scene-notes.ts'

@@ -1,8 +1,8 @@
 import sharp from 'sharp'
-import { renderLogoReferenceJpg, SVG_RASTER_MAX } from '#main/core/openrouter/model-references.ts'
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 import { withSvgViewBox } from '#shared/svg-text.ts'
+import { flattenLogoInTime } from './drawings.ts'
 import {
   isSvgBytes,
   MAX_INPUT_PIXELS,
@@ -10,11 +10,11 @@ import {
   requireUtf8,
   toBuffer,
 } from './encode-for-library.ts'
-import { flattenLogoInTime } from './drawings.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { hasInk, tightenSvgViewBox } from './logo-measures.ts'
 import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
+import { renderLogoReferenceJpg, SVG_RASTER_MAX } from './model-references.ts'
 import { openFitted } from './open-image.ts'
 import { normalizeEmbeddedRasterLogoSvg, toDataUrl, wrapInSvg } from './raster-logos.ts'
 

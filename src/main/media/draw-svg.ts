@@ -1,7 +1,7 @@
 import sharp, { type ResizeOptions } from 'sharp'
 import { readRootTag, readSvgViewBox, sizeSvg, withSvgViewBox } from '#shared/svg-text.ts'
-import type { Pixels } from '#worker/pixels.ts'
 import { MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
+import type { Pixels } from './pixels.ts'
 import { toDataUrl } from './raster-logos.ts'
 
 export interface DrawingOrder {

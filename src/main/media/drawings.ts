@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import sharp, { type Sharp } from 'sharp'
 import { startChildProcess } from '#desktop/child-process.ts'
 import { createSlots } from '#main/core/call-slots.ts'
-import type { Pixels } from '#worker/pixels.ts'
 import type { DrawingOrder } from './draw-svg.ts'
+import type { Pixels } from './pixels.ts'
 
 export type DrawingTask = { draw: DrawingOrder } | { flatten: string }
 export type DrawingAnswer = { result: Pixels | string } | { error: string }

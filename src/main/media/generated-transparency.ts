@@ -1,8 +1,8 @@
 import sharp from 'sharp'
-import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { KEY_COLORS, type KeyColorName } from '#shared/generation/key-colors.ts'
-import { readPixels, type Pixels } from '#worker/pixels.ts'
-import { alphaBounds, cropBox, type Box } from '#worker/subject-box.ts'
+import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
+import { readPixels, type Pixels } from './pixels.ts'
+import { alphaBounds, cropBox, type Box } from './subject-box.ts'
 import { enqueueRemoval } from './worker-client.ts'
 
 /** An image without a single pixel below this alpha counts as opaque. */

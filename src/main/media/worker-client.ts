@@ -1,11 +1,11 @@
 import type { Rgb } from '#shared/colors.ts'
-import type { CutoutQuality } from '#shared/media/cutout-recipe.ts'
 import { KEY_COLOR } from '#shared/generation/key-colors.ts'
+import type { CutoutQuality } from '#shared/media/cutout-recipe.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
-import type { EncodedFormat, WorkerAnswer } from '#worker/messages.ts'
 import { findMediaFile } from './media-folder.ts'
 import { checkModelObtainable, ensureModel, modelPath } from './model-files.ts'
 import type { ModelKey } from './model-sources.ts'
+import type { EncodedFormat, WorkerAnswer } from './worker-messages.ts'
 import { createWorkerProcess, STOPPED } from './worker-process.ts'
 
 const QUALITY: Record<CutoutQuality, { model: ModelKey; refine: boolean }> = {

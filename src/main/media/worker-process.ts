@@ -7,7 +7,7 @@ import type {
   WorkerResult,
   WorkerRunRequest,
   WorkerUpscaleRequest,
-} from '#worker/messages.ts'
+} from './worker-messages.ts'
 
 const MINUTE_MS = 60_000
 

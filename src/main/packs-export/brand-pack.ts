@@ -4,15 +4,15 @@ import {
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
 import { BRAND_NOT_FOUND, requireBrand } from '#main/brands/brand-store.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { insertLegacyPostCreation } from '#main/social/legacy-posts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { slugify } from '#shared/slugify.ts'
 import { remapSocialTemplateFiles, socialTemplateFileNames } from '#shared/social/social-pictures.ts'
 import { socialRadiusToShorterSide } from '#shared/social/social-radius.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { slugify } from '#shared/slugify.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import { importPack, type Rename } from './pack-import.ts'
 import {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { CHARACTER_NOT_FOUND, characterStore } from '#main/characters/character-store.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { isMediaFileName } from '#main/media/media-names.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
 import {
   emptyCharacterFields,
   mergeCharacterFields,

@@ -1,6 +1,6 @@
 import { createSlots } from '#main/core/call-slots.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { inTransaction } from '#main/core/database/database.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
 import { loadCustomFormats } from '#main/social/social-formats.ts'
 import type { PackImportResult } from './pack-manifest.ts'
 import { cleanupPackMedia, type PackFiles, planPackMedia, writePackMedia } from './pack-media.ts'

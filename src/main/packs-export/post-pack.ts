@@ -1,9 +1,9 @@
 import { getBrand } from '#main/brands/brand-store.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { getSocialFolder } from '#main/social/social-folders.ts'
 import { requirePost } from '#main/social/social-requests.ts'
-import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { slugify } from '#shared/slugify.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
 import { importPack } from './pack-import.ts'
 import {

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import {
   getStyle,
   getStyleSnapshot,

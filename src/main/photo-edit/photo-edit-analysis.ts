@@ -1,6 +1,6 @@
 import sharp from 'sharp'
-import { runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
-import { encodeModelImage } from '#main/core/openrouter/model-references.ts'
+import { encodeModelImage } from '#main/media/model-references.ts'
+import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
   PHOTO_EDIT_MAX_PIXELS,
   PHOTO_EDIT_TASK_KEY,

@@ -2,10 +2,10 @@ import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
-import { type BoughtImage, buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { type BoughtImage, buyImage } from '#main/spending/models/paid-image.ts'
 import {
   ASPECT_RATIO_CHOICES,
   modelAspectRatios,
@@ -21,6 +21,7 @@ import {
   photoEditModelAllowed,
   photoEditReferences,
 } from '#shared/photo-edit/photo-edit.ts'
+import { ASPECT_DRIFT_TOLERANCE, type ShownAs } from './compositing/photo-edit-pixels.ts'
 import { analyzePhotoEdit } from './photo-edit-analysis.ts'
 import {
   chooseGround,
@@ -39,7 +40,6 @@ import {
   type StoredResult,
   writePhotoEditImage,
 } from './photo-edit-media.ts'
-import { ASPECT_DRIFT_TOLERANCE, type ShownAs } from './compositing/photo-edit-pixels.ts'
 import { photoEditPrompt } from './photo-edit-prompt.ts'
 import { deliverPhotoEditVersion, finishPhotoEditVersion, getPhotoEditVersion } from './photo-edit-store.ts'
 import { photoEditRegionMap } from './region-map.ts'

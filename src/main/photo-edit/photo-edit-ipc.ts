@@ -1,6 +1,6 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { type PhotoEditHistoryAnswer, photoEditMembers } from '#bridge/photo-edit.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import type { PhotoEditHistory } from '#shared/photo-edit/photo-edit-history.ts'
 import { getEdit, openEdit, recentEdits, startEdit, validId } from './edit-requests.ts'
 import { photoEditModels } from './photo-edit-generation.ts'

@@ -5,6 +5,7 @@ import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
 import { chooseFolder } from '#desktop/dialogs.ts'
 import { openPath } from '#desktop/shell.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
+import { errorMessage, tryAnswer } from '#main/core/channel-errors.ts'
 import { rememberMediaDrive } from '#main/media/media-drive.ts'
 import {
   getDefaultMediaDirectory,
@@ -13,7 +14,6 @@ import {
   reachFolder,
   setMediaDirectory,
 } from '#main/media/media-folder.ts'
-import { errorMessage, tryAnswer } from './channel-errors.ts'
 
 let changing = false
 /** Known until the application ends, so that the user can fetch the files that stayed there. */

@@ -1,7 +1,7 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { mediaFolderMembers } from '#bridge/media.ts'
 import { findAppWindow } from '#desktop/windows.ts'
-import { tryAnswer } from './channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { mediaFolderInfo, openLibraryFolder, pickAndChangeMediaFolder } from './media-folder-change.ts'
 
 export function registerMediaFolderIpc(handle: Handle): void {

@@ -1,19 +1,19 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { openrouterMembers } from '#bridge/openrouter.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
 import {
   runChatCompletion,
   type ChatAttachment,
   type ChatCompletionOptions,
   type ChatResponseFormat,
-} from '#main/core/openrouter/chat-completion.ts'
-import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
-import { runPaidCall, settlePaidCall } from '#main/core/account/paid-call.ts'
-import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
+} from '#main/spending/openrouter/chat-completion.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
-import { passAnswer, tryAnswer } from './channel-errors.ts'
 
 const MAX_CHAT_ATTACHMENTS = 10
 

@@ -2,8 +2,8 @@ import { isPackaged } from '#desktop/app.ts'
 import { onRequest, type MessageSender } from '#desktop/messages.ts'
 import { DEVELOPMENT_ORIGIN, setDevelopmentPolicy } from '#desktop/page-server.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
+import { asksForRecovery } from '#main/core/channel-errors.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
-import { asksForRecovery } from './channel-errors.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
 export interface RendererSecurity {

@@ -1,11 +1,11 @@
 import type { RuntimeRefreshEvent } from '#bridge/events.ts'
-import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
 import {
   isModelCatalogueEmpty,
   listAdminModels,
   refreshAdminModelsFromRemote,
 } from '#main/core/maker/admin-models.ts'
-import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 
 type Publish = (event: RuntimeRefreshEvent) => void
 

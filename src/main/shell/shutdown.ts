@@ -2,11 +2,11 @@ import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
-import { ownTurn } from '#main/core/openrouter/own-turn.ts'
 import { stopTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
 import { writesFinished } from '#main/media/atomic-write.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
+import { ownTurn } from '#main/spending/openrouter/own-turn.ts'
 import { createWindow } from './app-window.ts'
 
 let quitConfirmed = false

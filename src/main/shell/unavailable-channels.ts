@@ -6,8 +6,8 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { socialMembers } from '#bridge/social.ts'
+import { expectedFailure } from '#main/core/channel-errors.ts'
 import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
-import { expectedFailure } from './channel-errors.ts'
 
 interface Member {
   kind: string

@@ -1,6 +1,6 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { socialFormatsMembers } from '#bridge/social.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { isRecord } from '#shared/records.ts'
 import { isActiveSocialFormatId } from '#shared/social/social-formats.ts'
 import {

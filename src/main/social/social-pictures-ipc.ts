@@ -1,14 +1,14 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import type { SocialRenderRequest } from '#bridge/social-render.ts'
 import { socialPicturesMembers } from '#bridge/social.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { renderSocialImage, socialRenderSize } from '#main/media/social-raster.ts'
 import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { readTypeface, sanitizeBrandLogoVariants } from '#shared/brands/brand-fields.ts'
 import { isFiniteNumber, isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import type { SocialRenderLook } from '#shared/social/social-look.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
-import { renderSocialImage, socialRenderSize } from './social-raster.ts'
 import { saveSocialThumb } from './social-thumbs.ts'
 
 export function registerSocialPicturesIpc(handle: Handle): void {

@@ -1,7 +1,7 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { socialPostsMembers } from '#bridge/social.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import {
   FOLDER_NAME_MAX,

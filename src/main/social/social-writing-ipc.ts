@@ -1,7 +1,7 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { socialWritingMembers } from '#bridge/social.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { isFiniteNumber, isRecord, textOrEmpty } from '#shared/records.ts'
 import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import { brandSocialPreview } from './brand-preview.ts'

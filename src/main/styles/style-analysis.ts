@@ -1,4 +1,4 @@
-import { type BrandTextResult, runBrandTextCompletion } from '#main/core/models/brand-text-completion.ts'
+import { type BrandTextResult, runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import { languageName } from '#shared/language-name.ts'
 import { isRecord } from '#shared/records.ts'
 import { analysisText, clampSentence } from '#shared/styles/analysis-texts.ts'

@@ -1,6 +1,5 @@
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
-import { buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow, type FeatureCompletion } from '#main/generation/generation-completions.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import {
@@ -8,6 +7,7 @@ import {
   persistGeneratedImageFile,
   type PictureUse,
 } from '#main/generation/paid-pictures/paid-picture.ts'
+import { buyImage } from '#main/spending/models/paid-image.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { type AdminModel, referenceJpegModels, referenceLimit } from '#shared/maker/admin-models.ts'
 

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-import { setGenerationPaused } from '#main/core/account/spend-guard.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { type PreparedBatchRequest, startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from '#main/generation/generation-records.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { setGenerationPaused } from '#main/spending/account/spend-guard.ts'
 import {
   NATIVE_TRANSPARENT_DIRECTIVE,
   transparentBackgroundDirective,

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
-import { finalizeOpenRouterLogRow, insertOpenRouterLogRow } from '#main/core/account/cost-log.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { setTelemetryConsent, startTelemetry, stopTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { getGeneratedImage, migrateGeneratedImages } from '#main/generation/generation-records.ts'
+import { finalizeOpenRouterLogRow, insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()

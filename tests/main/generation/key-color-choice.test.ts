@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { chooseKeyColor, keyColorForOrder } from '#main/generation/key-color-choice.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { DECISIONS_ROUTE, decisionAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 

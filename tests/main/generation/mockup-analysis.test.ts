@@ -2,9 +2,9 @@ import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { getDatabase } from '#main/core/database/database.ts'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
 import { analyzeMockup } from '#main/generation/mockup-analysis.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   CHAT_ROUTE,
   chatAnswer,

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
 import { after, before, beforeEach, test } from 'node:test'
 import { getDatabase } from '#main/core/database/database.ts'
-import { addOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
-import { acquireSlot, releaseSlot } from '#main/core/account/spend-guard.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { classifyPrompt } from '#main/generation/prompt-classification.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { acquireSlot, releaseSlot } from '#main/spending/account/spend-guard.ts'
 import {
   CHAT_ROUTE,
   chatAnswer,
@@ -14,8 +14,8 @@ import {
   STAND_IN_KEY,
 } from '#stand-ins/openrouter.ts'
 import { readChatRequest } from '../../support/chat-requests.ts'
-import { until } from '../../support/until.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
+import { until } from '../../support/until.ts'
 
 const { openRouter, close } = await openSpendingStudio()
 after(close)

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { bridgeMembers } from '#bridge/bridge.ts'
-import { asksForRecovery } from '#main/shell/channel-errors.ts'
-import { openTestStudio } from '../../support/studio.ts'
+import { asksForRecovery } from '#main/core/channel-errors.ts'
 import { openBridge } from '../../support/bridge.ts'
+import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
 const { bridge, channels } = openBridge()

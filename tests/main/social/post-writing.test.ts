@@ -3,11 +3,6 @@ import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { SocialCreateRequest } from '#bridge/social.ts'
 import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
-import {
-  addOpenRouterKey,
-  deleteOpenRouterKey,
-  listOpenRouterKeys,
-} from '#main/core/account/openrouter-keys.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
@@ -18,12 +13,17 @@ import {
 } from '#main/social/social-creations.ts'
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
+import {
+  addOpenRouterKey,
+  deleteOpenRouterKey,
+  listOpenRouterKeys,
+} from '#main/spending/account/openrouter-keys.ts'
 import { insertStyle, migrateStyles } from '#main/styles/style-store.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { INSUFFICIENT_CREDITS, refusal } from '#stand-ins/openrouter-answers.ts'
+import { CHAT_ROUTE, DECISIONS_ROUTE, decisionAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'

@@ -4,11 +4,11 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
 import type { SocialFormatReference } from '#bridge/social-render.ts'
+import { socialRenderSize } from '#main/media/social-raster.ts'
 import {
   assertSocialFormatReference,
   prepareSocialFormatReference,
 } from '#main/social/social-format-reference.ts'
-import { socialRenderSize } from '#main/social/social-raster.ts'
 import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
 import { socialFormatReferenceKey } from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { formatOpenRouterErrorMessage } from '#main/core/openrouter/openrouter-request-error.ts'
+import { formatOpenRouterErrorMessage } from '#main/spending/openrouter/openrouter-request-error.ts'
 import { classifyOpenRouterError, parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
 
 test('a failure gets the category that decides about a retry', () => {

@@ -1,4 +1,5 @@
-import type { GradeRenderJob, GradeRenderResult } from '#bridge/grade.ts'
+import type { GradeRenderResult } from '#bridge/grade.ts'
+import type { GradeRenderJob } from '#bridge/render-jobs.ts'
 import { bridge, optionalBridge } from '#interface/bridge.ts'
 
 /** Draws the grades that agents ask for. Answers how to stop it. */

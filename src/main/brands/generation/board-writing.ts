@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { DEPARTMENT_ATTEMPTS } from '#shared/brands/brand-departments.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { parseJsonOrNull } from '#shared/records.ts'

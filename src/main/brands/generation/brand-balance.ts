@@ -1,5 +1,5 @@
-import { refreshAccountCredits } from '#main/core/account/account-balance.ts'
-import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,

@@ -1,5 +1,5 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { BRAND_ARCHETYPES_BY_KEY, BRAND_AXES, TYPOGRAPHY_STYLES } from '#shared/brands/brand-archetypes.ts'
 import { type BrandColor, preferredColorRoleLabel } from '#shared/brands/brand-colors.ts'
 import { ageRangeText } from '#shared/brands/brand-fields.ts'

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'

@@ -2,7 +2,7 @@ import {
   type BrandTextOptions,
   type BrandTextResult,
   runBrandTextCompletion,
-} from '#main/core/models/brand-text-completion.ts'
+} from '#main/spending/models/brand-text-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 

@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { type IllustrationSystem, normalizeIllustrationSystem } from '#shared/brands/brand-fields.ts'
 import type { BrandMedium } from '#shared/brands/brand-medium.ts'

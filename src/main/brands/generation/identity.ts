@@ -1,4 +1,4 @@
-import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
+import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { type BrandColor, sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { normalizeFontsForImport } from '#shared/brands/brand-fields.ts'
 import type { FontSet } from '#shared/brands/brand-fonts.ts'

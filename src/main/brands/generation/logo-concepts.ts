@@ -1,6 +1,6 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { clipText } from '#shared/brands/brand-text.ts'

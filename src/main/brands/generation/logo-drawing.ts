@@ -1,19 +1,19 @@
 import { randomUUID } from 'node:crypto'
-import {
-  extractOpenRouterFailureReason,
-  extractOpenRouterImage,
-} from '#main/core/openrouter/image-answers.ts'
 import { listBrandLogoModels } from '#main/core/maker/model-tiers.ts'
-import { settlePaidCall } from '#main/core/account/paid-call.ts'
-import { type BoughtImage, buyImage } from '#main/core/models/paid-image.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
+import { settlePaidCall } from '#main/spending/account/paid-call.ts'
+import { type BoughtImage, buyImage } from '#main/spending/models/paid-image.ts'
+import {
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+} from '#main/spending/openrouter/image-answers.ts'
+import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
+import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 import { deliverLogoCandidate } from '../awaited-pictures.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'

@@ -1,5 +1,5 @@
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/core/account/recent-orders.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
+import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { mediumMode } from '#shared/brands/brand-medium.ts'
 import type { Brand } from '#shared/brands/brands.ts'

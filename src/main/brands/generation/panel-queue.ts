@@ -1,5 +1,5 @@
 import { createSlots } from '#main/core/call-slots.ts'
-import type { PaidCallResult } from '#main/core/account/paid-call.ts'
+import type { PaidCallResult } from '#main/spending/account/paid-call.ts'
 
 export const BRAND_PANEL_CONCURRENCY = 4
 

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readLogoSvg } from '#main/media/logo-files.ts'
-import { tryExtractLogoMark } from '#main/social/social-raster.ts'
+import { tryExtractLogoMark } from '#main/media/social-raster.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
+import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { readBrandPatternMark, writeBrandPatternMark } from '../brand-patterns.ts'
 import { getBrand } from '../brand-store.ts'
 

@@ -1,4 +1,3 @@
-import { buyImage } from '#main/core/models/paid-image.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { normalizeTelemetryFeatures } from '#main/core/telemetry/telemetry-events.ts'
 import { completeGeneratedImageRow, type FeatureCompletion } from '#main/generation/generation-completions.ts'
@@ -6,14 +5,15 @@ import { chooseKeyColor } from '#main/generation/key-color-choice.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
+import { buyImage } from '#main/spending/models/paid-image.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import {
   type KeyColorName,
   NATIVE_TRANSPARENT_DIRECTIVE,
   transparentBackgroundDirective,
 } from '#shared/generation/key-colors.ts'
-import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { parameterValues, referenceLimit } from '#shared/maker/admin-models.ts'
+import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { socialBleedAspect, socialFormat } from '#shared/social/social-formats.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { requireBrand } from '../brand-store.ts'

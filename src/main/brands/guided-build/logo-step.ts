@@ -1,4 +1,4 @@
-import { getActiveOpenRouterKey } from '#main/core/account/openrouter-keys.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
 import type { BrandBuildState } from '#shared/brands/brands.ts'
 import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'

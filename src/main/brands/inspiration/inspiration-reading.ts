@@ -1,5 +1,5 @@
-import { parseJsonAnswer } from '#main/core/models/json-answer.ts'
-import { errorMessage } from '#main/shell/channel-errors.ts'
+import { errorMessage } from '#main/core/channel-errors.ts'
+import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
   type Brand,

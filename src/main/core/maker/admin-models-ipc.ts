@@ -1,6 +1,6 @@
 import { adminModelsMembers } from '#bridge/admin-models.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import {

@@ -1,6 +1,6 @@
 import { adminRecipesMembers } from '#bridge/admin-recipes.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { listAdminRecipes, refreshAdminRecipesFromRemote } from './admin-recipes.ts'
 
 export function registerAdminRecipesIpc(handle: Handle): void {

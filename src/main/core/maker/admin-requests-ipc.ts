@@ -3,7 +3,7 @@ import { appVersionsMembers } from '#bridge/app-versions.ts'
 import { feedbackMembers } from '#bridge/feedback.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { CONTACT_CALL_SOURCES, onboardingMembers } from '#bridge/onboarding.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import {
   fetchAppVersions,
   fetchLatestAdminMessage,

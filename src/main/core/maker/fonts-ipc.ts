@@ -1,6 +1,6 @@
 import { fontsMembers } from '#bridge/fonts.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { listGoogleFonts } from './font-catalogue.ts'
 
 export function registerFontsIpc(handle: Handle): void {

@@ -1,22 +1,22 @@
 import sharp from 'sharp'
 import { isQuitting } from '#desktop/life-cycle.ts'
-import { applyOpenRouterUsage } from '#main/core/account/cost-log.ts'
 import { flushDatabase, patientTransaction } from '#main/core/database/database.ts'
-import {
-  downloadImage,
-  extractOpenRouterFailureReason,
-  extractOpenRouterImage,
-} from '#main/core/openrouter/image-answers.ts'
-import { settlePaidCall } from '#main/core/account/paid-call.ts'
-import type { BoughtImage } from '#main/core/models/paid-image.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
-import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
 import { isWholeImage } from '#main/media/whole-image.ts'
-import type { KeyColorName } from '#shared/generation/key-colors.ts'
+import { applyOpenRouterUsage } from '#main/spending/account/cost-log.ts'
+import { settlePaidCall } from '#main/spending/account/paid-call.ts'
+import type { BoughtImage } from '#main/spending/models/paid-image.ts'
+import {
+  downloadImage,
+  extractOpenRouterFailureReason,
+  extractOpenRouterImage,
+} from '#main/spending/openrouter/image-answers.ts'
 import { parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
+import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import type { KeyColorName } from '#shared/generation/key-colors.ts'
 import { completeGeneratedImageRow } from '../generation-completions.ts'
 import { insertGeneratedImageRow, readGeneratedImageRow } from '../generation-records.ts'
 import { type Encoded, finishPicture, seenExtension } from './finish-picture.ts'

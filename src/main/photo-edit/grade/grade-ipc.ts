@@ -1,7 +1,7 @@
 import { gradePresetsMembers } from '#bridge/grade-presets.ts'
 import { gradeMembers } from '#bridge/grade.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/shell/channel-errors.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { suggestGrade } from './grade-assistant.ts'
 import { deleteGradePreset, listGradePresets, renameGradePreset, saveGradePreset } from './grade-presets.ts'
 import { finishGradeRender } from './grade-render.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { GradeRenderJob } from '#bridge/grade.ts'
+import type { GradeRenderJob } from '#bridge/render-jobs.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { SHADER_FILE_PREFIX, type ShaderParams } from '#shared/photo-edit/shader-effects.ts'

@@ -1,6 +1,6 @@
 import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { isActiveSocialFormatId, socialFormat } from '#shared/social/social-formats.ts'
 import { socialImageLayers } from '#shared/social/social-pictures.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'

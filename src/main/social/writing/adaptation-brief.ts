@@ -1,5 +1,5 @@
 import { getBrand } from '#main/brands/brand-store.ts'
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { DEFAULT_SOCIAL_FORMAT, socialFormat } from '#shared/social/social-formats.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'

@@ -1,4 +1,4 @@
-import { runCutoutJob } from '#main/media/local-jobs.ts'
+import { runCutoutJob } from '#main/library/local-jobs.ts'
 import { CUTOUT_FILE_PREFIX, CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import type { SocialPoolEntry } from './pool-entries.ts'
 

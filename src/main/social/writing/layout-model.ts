@@ -1,10 +1,10 @@
+import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
+import { listTierModelIds } from '#main/core/maker/model-tiers.ts'
 import {
   type BrandTextOptions,
   type BrandTextResult,
   runBrandTextCompletion,
-} from '#main/core/models/brand-text-completion.ts'
-import { listTierModelIds } from '#main/core/maker/model-tiers.ts'
-import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
+} from '#main/spending/models/brand-text-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { SOCIAL_TEMPLATE_TASK_KEY } from '#shared/social/social-template.ts'

@@ -1,5 +1,5 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import { readMediaImageForModel } from '#main/media/image-transforms.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 
 /** The longer side of a picture that a model is shown. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { renderSocialPng, socialRenderSize, tryRenderSocialJpeg } from '#main/media/social-raster.ts'
 import { slugify } from '#shared/slugify.ts'
 import { socialCanvasOf, socialExportWidth } from '#shared/social/social-canvas.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
@@ -9,7 +10,6 @@ import {
   type SocialCreation,
   socialCreationFormats,
 } from '#shared/social/social-posts.ts'
-import { renderSocialPng, socialRenderSize, tryRenderSocialJpeg } from '../social-raster.ts'
 import { requirePost } from '../social-requests.ts'
 import { renderRequest } from './post-render.ts'
 import { settledLayout } from './settled-layout.ts'

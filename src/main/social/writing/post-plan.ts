@@ -1,5 +1,5 @@
-import { decide, type DecisionResult } from '#main/core/models/decisions.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { decide, type DecisionResult } from '#main/spending/models/decisions.ts'
 import type { ChoiceQuestion, DecisionAnswer, DecisionQuestions } from '#shared/account/decisions.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'

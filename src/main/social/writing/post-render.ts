@@ -1,11 +1,11 @@
-import type { ChatAttachment } from '#main/core/openrouter/chat-completion.ts'
 import type { SocialRenderRequest } from '#bridge/social-render.ts'
+import { tryRenderSocialPng } from '#main/media/social-raster.ts'
+import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { socialReferenceWidth } from '#shared/social/social-canvas.ts'
 import { socialRenderLookFor } from '#shared/social/social-look.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { tryRenderSocialPng } from '../social-raster.ts'
 
 /** A layout that holds its own pictures, as the renderer wants it. */
 export function renderRequest(

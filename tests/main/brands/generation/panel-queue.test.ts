@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { sendBrandPanel } from '#main/brands/generation/panel-queue.ts'
-import type { PaidCallResult } from '#main/core/account/paid-call.ts'
+import type { PaidCallResult } from '#main/spending/account/paid-call.ts'
 
 const ids = { logRowId: 'row', orderId: 'order' }
 const done: PaidCallResult = { ok: true, data: null, ...ids }

@@ -8,7 +8,7 @@ import {
   addOpenRouterKey,
   deleteOpenRouterKey,
   listOpenRouterKeys,
-} from '#main/core/account/openrouter-keys.ts'
+} from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'

@@ -1,0 +1,150 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
+import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop/secrets.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { validateOpenRouterKey } from '#main/spending/openrouter/openrouter-account.ts'
+import { clearCreditsGauge } from './credits-gauge.ts'
+import { recordKnownBalance } from './spend-guard.ts'
+
+const MAX_KEY_LENGTH = 512
+
+/** Tells for which account the stored credits gauge was drawn. */
+const GAUGE_KEY_HASH = 'openrouter.credits.keyHash'
+
+export function migrateOpenRouterKeys(): void {
+  getDatabase().exec(
+    `CREATE TABLE IF NOT EXISTS openrouter_api_keys (
+       id TEXT PRIMARY KEY NOT NULL,
+       created_at INTEGER NOT NULL,
+       key_cipher BLOB NOT NULL,
+       suffix_last6 TEXT NOT NULL,
+       is_active INTEGER NOT NULL DEFAULT 0
+     );
+     CREATE INDEX IF NOT EXISTS idx_openrouter_keys_active ON openrouter_api_keys (is_active)`,
+  )
+}
+
+let activeKey: string | null = null
+let latestLoad = 0
+
+/** Reads the active key into memory. A key that can't be decrypted counts as none. */
+export async function loadActiveOpenRouterKey(): Promise<void> {
+  latestLoad += 1
+  const load = latestLoad
+  const row = getDatabase().prepare('SELECT key_cipher FROM openrouter_api_keys WHERE is_active = 1').get()
+  const key = row ? await decryptKey(row['key_cipher']) : null
+  // Of several loads at once the last one started read the latest choice.
+  if (load !== latestLoad) return
+  activeKey = key
+  getActiveOpenRouterKey()
+}
+
+async function decryptKey(cipher: unknown): Promise<string | null> {
+  try {
+    return cipher instanceof Uint8Array ? await decryptSecret(cipher) : null
+  } catch {
+    return null
+  }
+}
+
+let handedOutKey: string | null | undefined
+
+/** The key that paid calls use now. What is known of an account goes when its key does. */
+export function getActiveOpenRouterKey(): string | null {
+  if (activeKey !== handedOutKey) {
+    handedOutKey = activeKey
+    recordKnownBalance(null)
+    forgetOtherAccountsGauge(activeKey)
+  }
+  return activeKey
+}
+
+function forgetOtherAccountsGauge(key: string | null): void {
+  const hash = key ? createHash('sha256').update(key).digest('hex') : ''
+  if (getSetting(GAUGE_KEY_HASH) === hash) return
+  clearCreditsGauge()
+  setSetting(GAUGE_KEY_HASH, hash)
+}
+
+export function listOpenRouterKeys(): OpenRouterKeyInfo[] {
+  return getDatabase()
+    .prepare(
+      'SELECT id, created_at, suffix_last6, is_active FROM openrouter_api_keys ORDER BY created_at DESC',
+    )
+    .all()
+    .map((row) => ({
+      id: String(row['id']),
+      createdAt: Number(row['created_at']),
+      suffixLast6: String(row['suffix_last6']),
+      isActive: row['is_active'] === 1,
+    }))
+}
+
+/** The key becomes the active one when none can be used so far. */
+export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyInfo> {
+  const key = plainKey.trim()
+  if (!key) throw new Error('API key cannot be empty.')
+  if (key.length > MAX_KEY_LENGTH) throw new Error('API key is too long.')
+  // No request could carry it, and the error about that would show the whole key.
+  if (/[^\x20-\x7e]/.test(key)) throw new Error('API key contains characters that no key has.')
+  await validateOpenRouterKey(key)
+  const cipher = await encryptKey(key)
+  const added = {
+    id: randomUUID(),
+    createdAt: Date.now(),
+    suffixLast6: key.slice(-6),
+    isActive: activeKey === null,
+  }
+  inTransaction(() => {
+    if (added.isActive) deactivateAll()
+    getDatabase()
+      .prepare(
+        `INSERT INTO openrouter_api_keys (id, created_at, key_cipher, suffix_last6, is_active)
+         VALUES (?, ?, ?, ?, ?)`,
+      )
+      .run(added.id, added.createdAt, cipher, added.suffixLast6, added.isActive ? 1 : 0)
+  })
+  if (added.isActive) await loadActiveOpenRouterKey()
+  return added
+}
+
+async function encryptKey(key: string): Promise<Uint8Array> {
+  if (!(await isSecretStorageAvailable())) {
+    throw new Error(
+      'Secure storage is not available on this system. API keys cannot be saved until it is enabled.',
+    )
+  }
+  return encryptSecret(key)
+}
+
+export async function setActiveOpenRouterKey(id: string): Promise<void> {
+  inTransaction(() => {
+    deactivateAll()
+    const { changes } = getDatabase()
+      .prepare('UPDATE openrouter_api_keys SET is_active = 1 WHERE id = ?')
+      .run(id)
+    if (changes === 0) throw new Error('Key not found.')
+  })
+  await loadActiveOpenRouterKey()
+}
+
+/** After the active key has gone, the newest remaining one takes its place. */
+export async function deleteOpenRouterKey(id: string): Promise<void> {
+  inTransaction(() => {
+    const database = getDatabase()
+    const deleted = database
+      .prepare('DELETE FROM openrouter_api_keys WHERE id = ? RETURNING is_active')
+      .get(id)
+    if (deleted?.['is_active'] !== 1) return
+    database.exec(
+      `UPDATE openrouter_api_keys SET is_active = 1
+       WHERE id = (SELECT id FROM openrouter_api_keys ORDER BY created_at DESC LIMIT 1)`,
+    )
+  })
+  await loadActiveOpenRouterKey()
+}
+
+function deactivateAll(): void {
+  getDatabase().exec('UPDATE openrouter_api_keys SET is_active = 0')
+}

@@ -1,0 +1,190 @@
+import { broadcast } from '#main/core/broadcast.ts'
+import { createSlots } from '#main/core/call-slots.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { getAdminModelById, isModelCatalogueEmpty } from '#main/core/maker/admin-models.ts'
+import { chooseOutputFormat } from '#main/spending/openrouter/image-answers.ts'
+import type { SpendableUsd } from '#main/spending/openrouter/openrouter-account.ts'
+import { TOBRIN_MODEL_ID } from '#shared/account/decisions.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
+import {
+  MAX_CONCURRENT_GENERATIONS,
+  MCP_REQUEST_LIMIT,
+  MCP_REQUEST_WINDOW_MS,
+} from '#shared/account/spend-limits.ts'
+import type { GenerationSource } from '#shared/generation/generation-records.ts'
+import { parameterValues } from '#shared/maker/admin-models.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
+
+export type DenialReason =
+  | 'no_key'
+  | 'paused'
+  | 'model_missing'
+  | 'catalogue_empty'
+  | 'model_disabled'
+  | 'insufficient_balance'
+  | 'key_limit'
+  | 'mcp_rate_limit'
+  | 'media_folder_unwritable'
+
+export interface SendDenial {
+  ok: false
+  /** Null for refusals that are no failure of account, model or folder. */
+  category: ErrorCategory | null
+  reason: DenialReason
+  /** For the user. */
+  message: string
+  retryAfterMs?: number
+}
+
+export type SendCheck = { ok: true } | SendDenial
+
+export interface SendCheckInput {
+  source: GenerationSource
+  modelId: string
+  hasApiKey: boolean
+  estimatedCostUsd?: number | null | undefined
+  referenceCount?: number | undefined
+  outputFormat?: 'png' | 'jpg' | undefined
+}
+
+const PASS: SendCheck = { ok: true }
+
+/** The rate window comes last, so that a call refused for another reason doesn't use it up. */
+export function checkBeforeSend(input: SendCheckInput): SendCheck {
+  const conditions = checkCurrentSendConditions(input)
+  if (!conditions.ok || isDecisionModel(input.modelId)) return conditions
+  return checkMcpRate(input.source)
+}
+
+/** What may have changed while a call waited for its slot. */
+export function checkCurrentSendConditions(input: SendCheckInput): SendCheck {
+  if (!input.hasApiKey) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+  if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
+  const model = checkModel(input.modelId, input)
+  return model.ok ? checkBalance(input.estimatedCostUsd) : model
+}
+
+export function checkModel(
+  modelId: string,
+  { outputFormat, referenceCount = 0 }: Pick<SendCheckInput, 'outputFormat' | 'referenceCount'> = {},
+): SendCheck {
+  const id = typeof modelId === 'string' ? modelId.trim() : ''
+  if (!id) return denyModel('model_missing', 'No model was given.')
+  if (isDecisionModel(id)) return PASS
+  const model = getAdminModelById(id)
+  if (!model) {
+    return isModelCatalogueEmpty()
+      ? denyModel('catalogue_empty', 'The model catalogue has not synced yet. Refresh models in Settings.')
+      : denyModel('model_missing', `Model "${id}" is not in this device's catalogue.`)
+  }
+  const named = `Model "${model.name}"`
+  if (!model.isEnabled) return denyModel('model_disabled', `${named} is switched off in Settings.`)
+  const parameters = model.supportedParameters ?? {}
+  const format = outputFormat && chooseOutputFormat(parameters['output_format'], outputFormat)
+  if (format && !format.ok) {
+    const offered = parameterValues(parameters, 'output_format').join(', ')
+    return denyModel('model_missing', `${named} cannot output ${format.wanted}. It supports: ${offered}.`)
+  }
+  return referenceCount > 0 ? checkReferences(named, parameters['input_references'], referenceCount) : PASS
+}
+
+function checkReferences(named: string, accepted: unknown, count: number): SendCheck {
+  if (accepted === undefined || accepted === null) {
+    return denyModel(
+      'model_missing',
+      `${named} has no saved reference-image support. Refresh models in Settings.`,
+    )
+  }
+  const max = isRecord(accepted) ? accepted['max'] : null
+  if (!isFiniteNumber(max) || count <= max) return PASS
+  return denyModel(
+    'model_missing',
+    `${named} takes at most ${max} reference image(s); ${count} were selected.`,
+  )
+}
+
+/** What may still be spent, as it was last read; null until then, and when the service doesn't tell it. */
+let knownBalance: SpendableUsd | null = null
+
+export function recordKnownBalance(spendable: SpendableUsd | null): void {
+  knownBalance = spendable
+}
+
+export function checkBalance(estimatedCostUsd: number | null | undefined): SendCheck {
+  const needed = typeof estimatedCostUsd === 'number' && estimatedCostUsd > 0 ? estimatedCostUsd : 0
+  if (knownBalance === null || knownBalance.usd > needed) return PASS
+  if (knownBalance.of === 'key') {
+    return deny(
+      'key_limit',
+      'no_credits',
+      'The spending limit of the active OpenRouter key does not cover this generation.',
+    )
+  }
+  return deny(
+    'insufficient_balance',
+    'no_credits',
+    'The OpenRouter account does not have enough credit for this generation.',
+  )
+}
+
+const PAUSED_KEY = 'generation_paused'
+
+export function isGenerationPaused(): boolean {
+  return getSetting(PAUSED_KEY) === '1'
+}
+
+export function setGenerationPaused(paused: boolean): void {
+  setSetting(PAUSED_KEY, paused ? '1' : '0')
+}
+
+/** When an assistant's requests were let through, the oldest first. */
+const mcpRequests: number[] = []
+
+/** Records the request when it passes. */
+export function checkMcpRate(source: GenerationSource, now = Date.now()): SendCheck {
+  if (source !== 'mcp') return PASS
+  const check = peekMcpRate(now)
+  if (check.ok) recordMcpRequest(now)
+  return check
+}
+
+export function peekMcpRate(now = Date.now()): SendCheck {
+  while (mcpRequests[0] !== undefined && mcpRequests[0] < now - MCP_REQUEST_WINDOW_MS) mcpRequests.shift()
+  const [oldest = now] = mcpRequests
+  if (mcpRequests.length < MCP_REQUEST_LIMIT) return PASS
+  const minutes = MCP_REQUEST_WINDOW_MS / 60_000
+  return {
+    ...deny(
+      'mcp_rate_limit',
+      null,
+      `Request limit reached: ${MCP_REQUEST_LIMIT} generations per ${minutes} minutes.`,
+    ),
+    retryAfterMs: Math.max(0, oldest + MCP_REQUEST_WINDOW_MS - now),
+  }
+}
+
+export function recordMcpRequest(now = Date.now()): void {
+  mcpRequests.push(now)
+}
+
+const slots = createSlots(MAX_CONCURRENT_GENERATIONS)
+export const acquireSlot = slots.acquire
+export const releaseSlot = slots.release
+export const concurrencyState = slots.state
+
+function isDecisionModel(modelId: string): boolean {
+  return modelId.trim() === TOBRIN_MODEL_ID
+}
+
+function denyModel(reason: DenialReason, message: string): SendDenial {
+  return deny(reason, 'model_unavailable', message)
+}
+
+export function deny(reason: DenialReason, category: ErrorCategory | null, message: string): SendDenial {
+  return { ok: false, category, reason, message }
+}
+
+/** Tells the interface why its request doesn't start, or not yet. */
+export function broadcastGuardTripped(source: GenerationSource, reason: string, message: string): void {
+  broadcast('generation:guard-tripped', { source, reason, message, at: Date.now() })
+}

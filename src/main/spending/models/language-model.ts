@@ -1,0 +1,33 @@
+import { PaidCallError } from '#main/core/paid-call-error.ts'
+import { failureOf } from '#main/media/failure.ts'
+import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
+import { runChatCompletion, type ChatCompletionOptions } from '#main/spending/openrouter/chat-completion.ts'
+
+type Question = Omit<ChatCompletionOptions, 'apiKey' | 'modelId'>
+
+/**
+ * Asks one language model, as a paid call. `read` turns its reply into what the caller wants and throws when the
+ * reply is of no use, which then stands in the log as well.
+ */
+export async function askLanguageModel<T>(
+  call: PaidCallRequest,
+  question: Question,
+  read: (reply: string | null) => T,
+): Promise<T> {
+  let reply: string | null = null
+  const result = await runPaidCall(call, async (apiKey) => {
+    const completion = await runChatCompletion({ ...question, apiKey, modelId: call.modelId })
+    reply = completion.content
+    return completion.raw
+  })
+  if (!result.ok) throw new PaidCallError(result)
+  let answer: T
+  try {
+    answer = read(reply)
+  } catch (error) {
+    settlePaidCall(result.logRowId, failureOf(error))
+    throw error
+  }
+  settlePaidCall(result.logRowId, { ok: true })
+  return answer
+}

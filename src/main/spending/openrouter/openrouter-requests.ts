@@ -1,0 +1,88 @@
+import { fetchWithTimeout } from '#main/core/fetch-with-timeout.ts'
+import { serviceOrigin } from '#main/core/origins.ts'
+import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation/generation-rules.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
+import { parseAnswerWithImage } from './image-in-json.ts'
+import { ownTurn } from './own-turn.ts'
+
+const RAW_TEXT_LENGTH = 500
+
+/** The name under which the service lists this application. */
+const TITLE = 'Vellumtide'
+
+/** `path` begins with a slash. */
+export function openRouterApiUrl(path: string): string {
+  return `${serviceOrigin('openrouter')}/api/v1${path}`
+}
+
+export function openRouterHeaders(apiKey: string): Record<string, string> {
+  return {
+    Authorization: `Bearer ${apiKey}`,
+    'Content-Type': 'application/json',
+    'HTTP-Referer': openRouterReferer(),
+    'X-OpenRouter-Title': TITLE,
+  }
+}
+
+export function openRouterReferer(): string {
+  const given = process.env['OPENROUTER_HTTP_REFERER']?.trim() ?? ''
+  return URL.canParse(given) ? new URL(given).href : OPENROUTER_HTTP_REFERER_DEFAULT
+}
+
+export interface OpenRouterAnswer {
+  ok: boolean
+  status: number
+  /** Null when the answer was no JSON. */
+  body: unknown
+  /** What such an answer says, cut short. */
+  rawText: string | null
+}
+
+/** A text cut to its length can end in half an emoji. Providers refuse a whole request for that, so none is sent. */
+export function openRouterBody(request: unknown): string {
+  return JSON.stringify(request, (_, value: unknown) =>
+    typeof value === 'string' ? value.toWellFormed() : value,
+  )
+}
+
+/** Sends one request and reads the whole answer, whatever its status. `body` is JSON text. */
+export async function postToOpenRouter(
+  url: string,
+  { headers, body, timeoutMs }: { headers: Record<string, string>; body: string; timeoutMs: number },
+): Promise<OpenRouterAnswer> {
+  const response = await fetchWithTimeout(url, { method: 'POST', headers, body, timeoutMs })
+  const pieces: Uint8Array[] = []
+  for await (const piece of response.body ?? []) pieces.push(piece)
+  await ownTurn()
+  const bytes = Buffer.concat(pieces)
+  const answer = parseAnswerWithImage(bytes)
+  const rawText = answer === null ? readableText(bytes.toString('utf8')).slice(0, RAW_TEXT_LENGTH) : null
+  const failure = response.ok ? failureInside(answer) : null
+  return failure
+    ? { ok: false, status: failure.status ?? response.status, body: failure.body, rawText }
+    : { ok: response.ok, status: response.status, body: answer, rawText }
+}
+
+/** A gateway that fails answers with a web page, whose title says what happened. */
+function readableText(text: string): string {
+  const isPage = /^\s*<(?:!doctype|html)/i.test(text)
+  const [, title] = (isPage && /<title[^>]*>([^<]+)/i.exec(text)) || []
+  const words = (title ?? text).trim()
+  return words === 'null' ? '' : words
+}
+
+/** A long answer begins with its success before anybody knows how it ends: then the error stands in its body. */
+export function failureInside(answer: unknown): { status: number | null; body: unknown } | null {
+  if (!isRecord(answer)) return null
+  const [choice] = Array.isArray(answer['choices']) ? answer['choices'].filter(isRecord) : []
+  const [image] = Array.isArray(answer['data']) ? answer['data'] : [answer['data']]
+  const hasResult = Boolean(image || answer['answers'] || (choice && hasContent(choice)))
+  const error = answer['error'] ?? choice?.['error']
+  if (!error || hasResult) return null
+  const code = isRecord(error) ? error['code'] : null
+  return { status: isFiniteNumber(code) ? code : null, body: { ...answer, error } }
+}
+
+function hasContent({ message }: Record<string, unknown>): boolean {
+  return isRecord(message) && Boolean(message['content'] || message['images'])
+}
