@@ -1,10 +1,18 @@
+import { fileURLToPath } from 'node:url'
 import { defineConfig, type RolldownOptions } from 'rolldown'
 
 const program = {
   platform: 'node',
   // The first three bring binaries of their own; only development builds use the last one.
   external: ['sharp', 'onnxruntime-node', '@napi-rs/keyring', 'rolldown'],
+  // What reads fonts would look for a file beside itself that no bundle has. Its form for browsers brings it along.
+  resolve: { alias: { '#binary-trie': packageFile('unicode-properties/binaryTrie.browser.js') } },
 } satisfies RolldownOptions
+
+/** Also what its package doesn't offer by name. */
+function packageFile(path: string): string {
+  return fileURLToPath(new URL(`node_modules/${path}`, import.meta.url))
+}
 
 /** What the main process starts beside itself. */
 const threadsAndProcesses = {

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { startStandIn, type StandIn } from './stand-in.ts'
+import { bundledFonts } from '#main/core/maker/bundled-fonts.ts'
+import { trueTypeFile } from './font-file.ts'
+import { type Answer, type ReceivedRequest, startStandIn, type StandIn } from './stand-in.ts'
 
 export interface FontService extends StandIn {
   /** What the studio's environment must hold to talk to this service. */
@@ -9,7 +11,7 @@ export interface FontService extends StandIn {
 
 const API_KEY = 'stand-in-font-key'
 
-/** The web-font service: its catalogue, its style sheets, and one font file that plays every family. */
+/** The web-font service: its catalogue, its style sheets, and one typeface that plays every family. */
 export async function startFontService(port = 0): Promise<FontService> {
   const service = await startStandIn(
     {
@@ -18,12 +20,16 @@ export async function startFontService(port = 0): Promise<FontService> {
         const message = 'API key not valid. Please pass a valid API key.'
         return { status: 400, body: { error: { code: 400, message, status: 'INVALID_ARGUMENT' } } }
       },
-      'GET /css2': ({ query, headers }) => ({
-        headers: { 'content-type': 'text/css; charset=utf-8', 'access-control-allow-origin': '*' },
-        body: query
-          .getAll('family')
-          .map((family) => fontFace(family.split(':')[0] ?? '', `http://${headers['host']}`))
-          .join('\n'),
+      'GET /css2': styleSheet,
+      'GET /css': olderStyleSheet,
+      'GET /l/font': ({ query }) => ({
+        headers: { 'content-type': 'font/ttf' },
+        body: trueTypeFile({
+          family: query.get('family') ?? '',
+          weight: Number(query.get('weight')),
+          italic: query.get('italic') === '1',
+          letters: query.get('text') ?? '',
+        }),
       }),
       'GET /s/*': ({ path }) => ({
         headers: { 'content-type': 'font/woff2', 'access-control-allow-origin': '*' },
@@ -45,17 +51,75 @@ const fontFile = (subset: string) =>
   fileURLToPath(import.meta.resolve(`@fontsource-variable/inter/files/inter-${subset}-wght-normal.woff2`))
 const FONT_FILES = { latin: fontFile('latin'), latinExt: fontFile('latin-ext') }
 
-/** With the letters of Polish, which lie in a file of their own. */
-function fontFace(family: string, origin: string): string {
-  const face = (folder: string, more: string) => {
-    const source = `url(${origin}/s/${folder}${encodeURIComponent(family)}.woff2) format('woff2')`
-    return `@font-face { font-family: '${family}'; font-weight: 100 900; font-display: swap; src: ${source};${more} }`
-  }
-  return [
-    face('latin-ext/', ' unicode-range: U+0100-02FF, U+1E00-1EFF;'),
-    face('', ' unicode-range: U+0000-00FF, U+2000-20CF;'),
-  ].join('\n')
+interface Face {
+  family: string
+  weight: number
+  italic: boolean
 }
+
+/** One style that a family lacks, and the whole request is refused. */
+async function styleSheet({ query, headers }: ReceivedRequest): Promise<Answer> {
+  const faces = query.getAll('family').flatMap(readFaces)
+  const offered = await Promise.all(faces.map(isOffered))
+  if (faces.length === 0 || offered.includes(false)) return { status: 400, body: 'Missing font family' }
+  return css(faces, { query, headers })
+}
+
+/** Leaves out the weights that a family lacks. */
+async function olderStyleSheet({ query, headers }: ReceivedRequest): Promise<Answer> {
+  const [family = '', weights = '400'] = (query.get('family') ?? '').split(':')
+  const faces = weights.split(',').map((weight) => ({ family, weight: Number(weight), italic: false }))
+  const offered = await Promise.all(faces.map(isOffered))
+  const found = faces.filter((_, index) => offered[index])
+  return found.length > 0 ? css(found, { query, headers }) : { status: 400, body: 'Missing font family' }
+}
+
+/** Reads "Inter", "Inter:wght@400;700" and "Inter:ital,wght@0,400;1,700". */
+function readFaces(text: string): Face[] {
+  const [family = '', styles = 'wght@400'] = text.split(':')
+  const [axes = '', values = ''] = styles.split('@')
+  return values.split(';').map((value) => {
+    const numbers = value.split(',').map(Number)
+    const valueOf = (axis: string) => numbers[axes.split(',').indexOf(axis)]
+    return { family, weight: valueOf('wght') ?? 400, italic: valueOf('ital') === 1 }
+  })
+}
+
+async function isOffered({ family, weight, italic }: Face): Promise<boolean> {
+  const listed = FAMILIES.find((candidate) => candidate.family === family)
+  if (!listed)
+    return (await bundledFonts()).some((font) => font.family === family && font.weights.includes(weight))
+  const slant = italic ? 'italic' : ''
+  return listed.variants.includes(weight === 400 ? slant || 'regular' : `${weight}${slant}`)
+}
+
+/** Browsers get WOFF2 in pieces, the letters of Polish in one of their own; other programs one file for each style. */
+function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 'headers'>): Answer {
+  const origin = `http://${headers['host']}`
+  const forBrowser = headers['user-agent']?.includes('Mozilla')
+  const rules = faces.flatMap(({ family, weight, italic }) => {
+    const style = `font-family: '${family}'; font-style: ${italic ? 'italic' : 'normal'}; font-weight: ${weight}`
+    const face = (address: string, more: string) =>
+      `@font-face { ${style}; font-display: swap; src: url(${origin}${address}) ${more} }`
+    const file = `${encodeURIComponent(family)}.woff2`
+    const wanted = {
+      family,
+      weight: `${weight}`,
+      italic: italic ? '1' : '0',
+      text: query.get('text') ?? LETTERS,
+    }
+    return forBrowser
+      ? [
+          face(`/s/latin-ext/${file}`, "format('woff2'); unicode-range: U+0100-02FF, U+1E00-1EFF;"),
+          face(`/s/${file}`, "format('woff2'); unicode-range: U+0000-00FF, U+2000-20CF;"),
+        ]
+      : [face(`/l/font?${new URLSearchParams(wanted).toString()}`, "format('truetype');")]
+  })
+  const heads = { 'content-type': 'text/css; charset=utf-8', 'access-control-allow-origin': '*' }
+  return { headers: heads, body: rules.join('\n') }
+}
+
+const LETTERS = String.fromCodePoint(...Array.from({ length: 0x250 - 0x20 }, (_, index) => index + 0x20))
 
 const LATIN = ['latin', 'latin-ext']
 const ROMAN = ['regular', '500', '600', '700']

@@ -1,0 +1,42 @@
+/** What a text is set in. */
+export interface FigmaFace {
+  family: string
+  /** 100 to 900. */
+  weight: number
+  italic: boolean
+  /** `figmaFontStyle` of both. */
+  style: string
+}
+
+/** Where the letters of a text stand, measured where it was drawn. Lengths are pixels of the output. */
+export interface FigmaTextLayout {
+  /** By UTF-16 position: the left edge of the letter that starts there; null where nothing is drawn. */
+  xs: (number | null)[]
+  /** By UTF-16 position: the line as it was shown, from 0. */
+  line: number[]
+  /** Of the text's box. */
+  w: number
+  h: number
+  /** The outer size of the pill that the text is set on. */
+  pill?: { w: number; h: number }
+}
+
+const STYLE_NAMES = [
+  'Thin',
+  'ExtraLight',
+  'Light',
+  'Regular',
+  'Medium',
+  'SemiBold',
+  'Bold',
+  'ExtraBold',
+  'Black',
+]
+
+/** Figma finds a font by its family and this name, and never makes up a bold or italic. */
+export function figmaFontStyle({ weight = 400, italic }: { weight?: number; italic?: boolean }): string {
+  const step = Math.min(9, Math.max(1, Math.round(weight / 100)))
+  const name = STYLE_NAMES[step - 1] ?? 'Regular'
+  if (!italic) return name
+  return name === 'Regular' ? 'Italic' : `${name} Italic`
+}
