@@ -24,6 +24,7 @@ function floorsOfMain(): OxlintOverride[] {
         ...apart(`src/main/${room}/**`, [
           'interface',
           'worker',
+          'mcp',
           ...outOfReach.map((other) => `main/${other}`),
         ]),
         // The front doors also name what has moved to another room.
@@ -69,7 +70,9 @@ export default defineConfig({
     apart('src/shared/**', ['bridge', 'desktop', 'main', 'worker', 'interface']),
     apart('src/bridge/**', ['desktop', 'main', 'worker', 'interface']),
     apart('src/interface/**', ['desktop', 'main', 'worker']),
-    apart('src/{desktop,main,worker}/**', ['interface']),
+    apart('src/{desktop,main,worker}/**', ['interface', 'mcp']),
+    // Assistants run it alone, without the rest of the studio.
+    apart('src/mcp/**', ['bridge', 'main', 'worker', 'interface']),
     ...floorsOfMain(),
   ],
 })

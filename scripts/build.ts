@@ -3,7 +3,15 @@ import { createHash } from 'node:crypto'
 import { existsSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 
 const STAMP = 'build/.built'
-const SOURCES = ['src/**/*', 'tests/support/**/*', '*.config.ts', 'package.json', 'package-lock.json']
+const EXTENSION_BUILD = 'scripts/assistant-extension.ts'
+const SOURCES = [
+  'src/**/*',
+  EXTENSION_BUILD,
+  'tests/support/**/*',
+  '*.config.ts',
+  'package.json',
+  'package-lock.json',
+]
 
 /** Builds the interface and bundles the main process and the worker, when something has changed since. */
 export function buildStudio(): void {
@@ -13,8 +21,14 @@ export function buildStudio(): void {
   rmSync(STAMP, { force: true })
   runTool('node_modules/vite/bin/vite.js', ['build', '--logLevel', 'warn'])
   runTool('node_modules/rolldown/bin/cli.mjs', ['-c', '--logLevel', 'warn'])
+  buildAssistantExtension('release')
   mkdirSync('build', { recursive: true })
   writeFileSync(STAMP, wanted)
+}
+
+/** What an assistant needs to reach the studio. A development build has a server and an extension of its own. */
+export function buildAssistantExtension(channel: 'release' | 'dev'): void {
+  runTool(EXTENSION_BUILD, [channel])
 }
 
 function runTool(script: string, args: string[]): void {

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process'
+import { buildAssistantExtension } from './build.ts'
 import { ensureSystemPackages } from './system-packages.ts'
 
 ensureSystemPackages('toRun')
+buildAssistantExtension('dev')
 
 // The studio's own server listens on port 3220 and passes on to Vite what it doesn't serve itself.
 const running = [

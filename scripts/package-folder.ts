@@ -31,6 +31,7 @@ export function layOutPackage(root: string): string {
 function copyStudio(home: string): void {
   cpSync(join('build', 'app'), join(home, 'app'), { recursive: true })
   cpSync(join('build', 'interface'), join(home, 'interface'), { recursive: true })
+  cpSync(join('build', 'mcp'), join(home, 'mcp'), { recursive: true })
   const node = process.platform === 'win32' ? 'node.exe' : 'node'
   copyFileSync(process.execPath, join(home, node))
   chmodSync(join(home, node), 0o755)

@@ -18,6 +18,7 @@ import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { setCrashReportDevice } from '#main/core/crash-reports/crash-reporting.ts'
 import { initDatabase, runMigrations } from '#main/core/database/database-launch.ts'
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
+import { startControlServer } from '#main/control/control-server.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/maker/admin-recipes.ts'
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { refreshGoogleFonts } from '#main/core/maker/font-catalogue.ts'
@@ -111,6 +112,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
     await takeUpPaidPictures()
     await reconcileUnsettledGenerations()
   })
+  startControlServer()
   inBackground('[device-identity]', async () => setCrashReportDevice(await getDeviceId()))
   const tellWindows = (event: RuntimeRefreshEvent) => void broadcast('app:runtime-refreshed', event)
   configureErrorRecovery(() => refreshRuntimeState(tellWindows))

@@ -1,6 +1,7 @@
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
 import { findAppWindow } from '#desktop/windows.ts'
+import { stopControlServer } from '#main/control/control-server.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
 import { stopTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
@@ -16,6 +17,7 @@ let quitConfirmationPending = false
 export function arrangeShutdown(): void {
   holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation())
   onQuit(stopTelemetry)
+  onQuit(stopControlServer)
   onQuit(stopWorker)
   onWindowsClosedForGood(finishWriting)
   onWindowsClosedForGood(closeDatabase)

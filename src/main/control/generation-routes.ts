@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises'
+import type { ServerResponse } from 'node:http'
+import { extname } from 'node:path'
+import { listAdminModels } from '#main/core/maker/admin-models.ts'
+import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { mimeTypeForExtension } from '#main/media/media-names.ts'
+import { getOrCreateImageThumbnail, type ThumbnailOptions } from '#main/media/thumbnail-cache.ts'
+import { modelAspectRatios } from '#shared/generation/aspect-ratios.ts'
+import { modelImageQualities, modelImageResolutions } from '#shared/generation/generation-rules.ts'
+import { answering, orRefuse, Refusal } from './answers.ts'
+
+const PREVIEW_SIDES = { min: 64, max: 2048 }
+
+export const routeModels = answering(() => ({
+  models: listAdminModels().map((model) => ({
+    id: model.id,
+    name: model.name,
+    isEnabled: model.isEnabled,
+    aspectRatios: modelAspectRatios(model),
+    resolutions: modelImageResolutions(model.supportedParameters),
+    qualities: modelImageQualities(model.supportedParameters),
+  })),
+}))
+
+/** A library file small enough to be looked at. */
+export const routePreview = answering(async ({ param, url, response }) => {
+  const path = await resolveMediaFilePath(param)
+  if (!path.ok) throw new Refusal(400, 'Invalid file name.')
+  const thumbnail = await getOrCreateImageThumbnail({ kind: 'path', path: path.fullPath }, previewSize(url))
+  if (!thumbnail.ok) throw new Refusal(404, thumbnail.error)
+  const { fullPath } = thumbnail.thumb
+  const bytes = await orRefuse('Failed to read preview.', () => readFile(fullPath), 404)
+  sendBytes(response, bytes, mimeTypeForExtension(extname(fullPath)))
+})
+
+function previewSize(url: URL): ThumbnailOptions {
+  const side = Number(url.searchParams.get('max'))
+  if (!(side > 0)) return {}
+  return { thumbMaxDimension: Math.min(PREVIEW_SIDES.max, Math.max(PREVIEW_SIDES.min, Math.floor(side))) }
+}
+
+function sendBytes(response: ServerResponse, bytes: Buffer, type: string): void {
+  response.writeHead(200, { 'content-type': type, 'content-length': bytes.length }).end(bytes)
+}

@@ -1,0 +1,37 @@
+import { isPackaged } from '#desktop/app.ts'
+import type { RouteHandler } from './answers.ts'
+import { routeDevTobrinClassify, routeDevTobrinRaw } from './development-routes.ts'
+import { routeModels, routePreview } from './generation-routes.ts'
+import { routeHealth, routeTelemetryTool } from './service-routes.ts'
+
+type Route = {
+  method: 'GET' | 'POST'
+  developmentOnly?: true
+  handler: RouteHandler
+} & ({ path: string } | { prefix: string })
+
+/**
+ * The first match counts. A prefix takes everything behind it, slashes too: what belongs to a brand therefore has
+ * prefixes of its own instead of standing below `/brand/`.
+ */
+export const ROUTES: readonly Route[] = [
+  { method: 'POST', path: '/telemetry/tool', handler: routeTelemetryTool },
+  { method: 'GET', path: '/health', handler: routeHealth },
+  { method: 'GET', path: '/models', handler: routeModels },
+  { method: 'GET', prefix: '/preview/', handler: routePreview },
+  { method: 'POST', path: '/dev/tobrin-classify', developmentOnly: true, handler: routeDevTobrinClassify },
+  { method: 'POST', path: '/dev/tobrin-raw', developmentOnly: true, handler: routeDevTobrinRaw },
+]
+
+export function matchRoute(method: string, path: string): { route: Route; param: string } | null {
+  for (const route of ROUTES) {
+    if (route.method !== method) continue
+    const param = 'path' in route ? (route.path === path ? '' : null) : restAfter(route.prefix, path)
+    if (param !== null) return route.developmentOnly && isPackaged() ? null : { route, param }
+  }
+  return null
+}
+
+function restAfter(prefix: string, path: string): string | null {
+  return path.startsWith(prefix) ? decodeURIComponent(path.slice(prefix.length)) : null
+}

@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict'
+import { mock, test } from 'node:test'
+import { z } from 'zod'
+import { answerCall } from '#mcp/answer-call.ts'
+import { type Block, text } from '#mcp/blocks.ts'
+import { defineTool, type StudioTool } from '#mcp/tool.ts'
+
+process.env['CORVANE_DATA_FOLDER'] = '/nowhere'
+
+/** A tool that the test lets finish, and how often it was run. */
+function slowTool(effect: StudioTool['effect']) {
+  const runs: ((blocks: Block[]) => void)[] = []
+  const tool = defineTool({
+    name: 'make_slowly',
+    title: 'Make slowly',
+    description: '',
+    effect,
+    input: z.object({}),
+    resultIn: 'get_it',
+    run: () => new Promise((resolve) => runs.push(resolve)),
+  })
+  const call = (signal = new AbortController().signal) => answerCall(tool, { of: effect }, signal)
+  return { runs, call }
+}
+
+async function afterSeconds<T>(seconds: number, work: Promise<T>): Promise<T> {
+  await new Promise(setImmediate)
+  mock.timers.tick(seconds * 1000)
+  return work
+}
+
+test('paid work that takes too long goes on, and the same order fetches its result', async () => {
+  mock.timers.enable({ apis: ['setTimeout'] })
+  const { runs, call } = slowTool('spends')
+  const first = await afterSeconds(46, call())
+  assert.match(JSON.stringify(first), /still at it.*get_it shows the result/)
+  const second = call()
+  runs[0]?.([text('made')])
+  assert.deepEqual(await second, { content: [text('made')] })
+  assert.equal(runs.length, 1, 'nothing was bought twice')
+
+  void call()
+  assert.equal(runs.length, 2, 'once handed over, the same words are a new order')
+  mock.timers.reset()
+})
+
+test('a result that the assistant no longer waited for is kept for it', async () => {
+  const { runs, call } = slowTool('changes')
+  const canceled = call(AbortSignal.abort())
+  runs[0]?.([text('made')])
+  await canceled
+  assert.deepEqual(await call(), { content: [text('made')] })
+  assert.equal(runs.length, 1)
+})

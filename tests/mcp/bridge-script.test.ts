@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import sharp from 'sharp'
+import { getControlServerStatus } from '#main/control/control-server.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { connectAssistant, openControlServer } from '../support/assistant.ts'
+import { openSpendingStudio } from '../support/spending.ts'
+import { until } from '../support/until.ts'
+
+const studio = await openSpendingStudio()
+const assistant = await connectAssistant()
+after(async () => {
+  await assistant.close()
+  await studio.close()
+})
+
+const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
+const photo = await sharp({
+  create: { width: 3000, height: 2000, channels: 3, noise, background: '#000000' },
+})
+  .jpeg()
+  .toBuffer()
+
+test('an assistant may be there before the studio, and stay when it is closed', async () => {
+  const closed = await assistant.call('list_models')
+  assert.ok(closed.refused)
+  assert.match(closed.text, /not running .* Ask the user to open it/)
+
+  const server = await openControlServer()
+  const open = await assistant.call('list_models')
+  assert.ok(!open.refused)
+  assert.match(open.text, /"aspectRatios":\["1:1"/)
+
+  await server.close()
+  assert.equal((await assistant.call('list_models')).text, closed.text)
+})
+
+test('the settings show the assistant as connected before it does anything', async () => {
+  const server = await openControlServer()
+  const since = Date.now()
+  const idle = await connectAssistant()
+  await until(() => (getControlServerStatus().lastContactAt ?? 0) >= since)
+  await idle.close()
+  await server.close()
+})
+
+test('assistants of both kinds get a large photo in a size that they take', async () => {
+  const server = await openControlServer()
+  await writeGeneratedMediaFile('gen-photo.jpg', photo)
+  for (const revision of ['newest', 'older'] as const) {
+    const { client, call, close } = await connectAssistant({ revision })
+    assert.equal(client.getProtocolEra(), revision === 'newest' ? 'modern' : 'legacy')
+    const { pictures } = await call('view_image', { fileName: 'gen-photo.jpg' })
+    const [picture] = pictures
+    assert.ok(picture && picture.data.length < 1_000_000)
+    const { format, width } = await sharp(Buffer.from(picture.data, 'base64')).metadata()
+    assert.equal(`image/${format}`, picture.mimeType)
+    assert.ok(width >= 768)
+    await close()
+  }
+  await server.close()
+})
