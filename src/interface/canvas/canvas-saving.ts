@@ -1,0 +1,73 @@
+import { computed, shallowRef } from 'vue'
+import type { IpcResult } from '#bridge/ipc-result.ts'
+
+const SAVE_DELAY_MS = 1000
+const SAVED_NOTICE_MS = 2000
+
+export type SaveStatus = 'saving' | 'saved' | 'failed' | null
+
+/** Writes what changes, one write at a time, and the last state last. A failed write waits for the next change. */
+export function createCanvasSaving(write: () => Promise<IpcResult>) {
+  const saveStatus = shallowRef<SaveStatus>(null)
+  /** Raised by every change. */
+  const revision = shallowRef(0)
+  const savedRevision = shallowRef(0)
+  const isWriting = shallowRef(false)
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  let notice: ReturnType<typeof setTimeout> | undefined
+
+  function scheduleSave(delayMs = SAVE_DELAY_MS): void {
+    revision.value += 1
+    wait(delayMs)
+  }
+
+  function wait(delayMs: number): void {
+    clearTimeout(waiting)
+    clearTimeout(notice)
+    saveStatus.value = 'saving'
+    waiting = setTimeout(saveNow, delayMs)
+  }
+
+  async function saveNow(): Promise<void> {
+    clearTimeout(waiting)
+    waiting = undefined
+    // The write under way sees at its end that there is more.
+    if (isWriting.value) return
+    isWriting.value = true
+    saveStatus.value = 'saving'
+    const written = revision.value
+    const failure = await failureOf(write)
+    isWriting.value = false
+    if (failure !== null) console.error('Auto-save failed:', failure)
+    else savedRevision.value = written
+    if (revision.value !== written) wait(0)
+    else if (failure === null) showSaved()
+    else saveStatus.value = 'failed'
+  }
+
+  function showSaved(): void {
+    saveStatus.value = 'saved'
+    notice = setTimeout(() => (saveStatus.value = null), SAVED_NOTICE_MS)
+  }
+
+  /** Ends when the change that was still waiting has been written. */
+  async function flushSave(): Promise<void> {
+    if (waiting !== undefined) await saveNow()
+  }
+
+  return {
+    saveStatus,
+    hasUnsaved: computed(() => revision.value !== savedRevision.value),
+    scheduleSave,
+    flushSave,
+  }
+}
+
+async function failureOf(write: () => Promise<IpcResult>): Promise<unknown> {
+  try {
+    const answer = await write()
+    return answer.ok ? null : answer.error
+  } catch (error) {
+    return error
+  }
+}

@@ -1,0 +1,216 @@
+import { computed, shallowReactive } from 'vue'
+import {
+  type CanvasEdge,
+  type Orchestration,
+  type OrchestrationGlobals,
+  sanitizeCanvas,
+} from '#shared/canvas/canvas-document.ts'
+import { type CanvasGraph, wiringOf } from '#shared/canvas/canvas-graph.ts'
+import {
+  type CanvasNode,
+  type CanvasNodeData,
+  type CanvasNodeType,
+  firstEnabledModelId,
+  isTransientKey,
+  type NodeOf,
+  type Position,
+  type Size,
+  stripTransientNodeData,
+} from '#shared/canvas/canvas-nodes.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { bridge } from '../bridge.ts'
+import { createCanvasSaving } from './canvas-saving.ts'
+import { firstElements } from './new-elements.ts'
+
+export type LivingCanvas = ReturnType<typeof createLivingCanvas>
+
+/**
+ * An open document. Everything that draws, checks or runs a canvas reads and changes it here, and whatever reads it in
+ * a template or a computed value follows. It knows neither components nor the graph that draws it.
+ */
+export function createLivingCanvas(stored: Orchestration, models: readonly AdminModel[]) {
+  const globals = { ...stored.globals, model: stored.globals.model ?? firstEnabledModelId(models) }
+  const known = sanitizeCanvas(stored)
+  const { nodes, edges } = known.nodes.length > 0 ? known : firstElements(globals, models)
+  const state = shallowReactive({
+    title: stored.title,
+    globals,
+    models,
+    nodes: nodes.map(livingNode) as readonly CanvasNode[],
+    edges,
+    workCount: 0,
+  })
+  const nodesById = computed(() => new Map(state.nodes.map((node) => [node.id, node])))
+  const wiring = computed(() => wiringOf(state.edges))
+  const { saveStatus, hasUnsaved, scheduleSave, flushSave } = createCanvasSaving(() =>
+    bridge.updateOrchestration(stored.id, savedForm()),
+  )
+
+  function savedForm() {
+    return {
+      title: state.title,
+      globals: state.globals,
+      nodes: state.nodes.map(({ id, type, position, data }) => {
+        return { id, type, position, data: stripTransientNodeData(data) }
+      }),
+      edges: state.edges,
+    }
+  }
+
+  function findNode(id: string): CanvasNode | undefined {
+    return nodesById.value.get(id)
+  }
+
+  function setTitle(title: string): void {
+    if (title === state.title) return
+    state.title = title
+    scheduleSave()
+  }
+
+  function setGlobals(patch: Partial<OrchestrationGlobals>): void {
+    state.globals = { ...state.globals, ...patch }
+    scheduleSave()
+  }
+
+  /** Only those who read this node's data hear of it. A node that was deleted meanwhile does no harm. */
+  function updateNodeData<Type extends CanvasNodeType>(
+    node: NodeOf<Type>,
+    patch: Partial<CanvasNodeData[Type]>,
+  ): void {
+    const before = new Map<string, unknown>(Object.entries(node.data))
+    const changed = Object.entries(patch).filter(([key, value]) => before.get(key) !== value)
+    if (changed.length === 0) return
+    change(node, { data: Object.freeze({ ...node.data, ...patch }) })
+    if (findNode(node.id) && changed.some(([key]) => !isTransientKey(key))) scheduleSave()
+  }
+
+  /** A result that takes in other pictures becomes an ordinary image. */
+  function convertNode<Type extends CanvasNodeType>(
+    node: CanvasNode,
+    type: Type,
+    data: CanvasNodeData[Type],
+  ): void {
+    change(node, { type, data: Object.freeze({ ...data }) })
+    announceNodes()
+    scheduleSave()
+  }
+
+  /** Gives the nodes as they live on in the document. A line whose id is there already is left out. */
+  function add(added: { nodes?: readonly CanvasNode[]; edges?: readonly CanvasEdge[] }): CanvasNode[] {
+    const newNodes = (added.nodes ?? []).map(livingNode)
+    const ids = new Set(state.edges.map(({ id }) => id))
+    const newEdges = (added.edges ?? []).filter(({ id }) => !ids.has(id))
+    if (newNodes.length > 0) state.nodes = [...state.nodes, ...newNodes]
+    if (newEdges.length > 0) state.edges = [...state.edges, ...newEdges]
+    scheduleSave()
+    return newNodes
+  }
+
+  /** Their lines go with them. */
+  function removeNodes(ids: readonly string[]): void {
+    const gone = new Set(ids)
+    state.nodes = state.nodes.filter(({ id }) => !gone.has(id))
+    const left = state.edges.filter(({ source, target }) => !gone.has(source) && !gone.has(target))
+    if (left.length < state.edges.length) state.edges = left
+    scheduleSave()
+  }
+
+  function removeEdges(ids: readonly string[]): void {
+    const gone = new Set(ids)
+    state.edges = state.edges.filter(({ id }) => !gone.has(id))
+    scheduleSave()
+  }
+
+  function moveNodes(places: ReadonlyMap<string, Position>): void {
+    followDrag(places)
+    announceNodes()
+    scheduleSave()
+  }
+
+  /** For the graph, which has already moved them. Once they are let go, `scheduleSave`. */
+  function followDrag(places: ReadonlyMap<string, Position>): void {
+    for (const [id, { x, y }] of places) {
+      const node = findNode(id)
+      if (node) change(node, { position: { x, y } })
+    }
+  }
+
+  /** For the graph, which measures what it draws. */
+  function noteSize(id: string, { width, height }: Size): void {
+    const node = findNode(id)
+    if (!node || (node.size?.width === width && node.size.height === height)) return
+    change(node, { size: { width, height } })
+  }
+
+  /** Another list tells the graph to look at its nodes again. */
+  function announceNodes(): void {
+    state.nodes = [...state.nodes]
+  }
+
+  /** For what must end well though its node, or the whole page, has left the screen: a run, an upload. */
+  async function whileWorking<Result>(work: () => Promise<Result>): Promise<Result> {
+    state.workCount += 1
+    try {
+      return await work()
+    } finally {
+      state.workCount -= 1
+    }
+  }
+
+  return {
+    id: stored.id,
+    get title() {
+      return state.title
+    },
+    get globals() {
+      return state.globals
+    },
+    /** The catalogue of image models, as it is now. */
+    get models() {
+      return state.models
+    },
+    get nodes() {
+      return state.nodes
+    },
+    get edges() {
+      return state.edges
+    },
+    node: findNode,
+    edgesInto: (id, port) => wiring.value.edgesInto(id, port),
+    edgesFrom: (id, port) => wiring.value.edgesFrom(id, port),
+    get saveStatus() {
+      return saveStatus.value
+    },
+    get isWorking() {
+      return state.workCount > 0
+    },
+    /** Something isn't written yet. */
+    get hasUnsaved() {
+      return hasUnsaved.value
+    },
+    setTitle,
+    setGlobals,
+    setModels: (list: readonly AdminModel[]) => void (state.models = list),
+    updateNodeData,
+    convertNode,
+    add,
+    removeNodes,
+    removeEdges,
+    moveNodes,
+    followDrag,
+    noteSize,
+    whileWorking,
+    scheduleSave,
+    flushSave,
+  } satisfies CanvasGraph & Record<string, unknown>
+}
+
+/** Its data can't be changed in place: nobody would notice, and nobody would save it. */
+function livingNode(node: CanvasNode): CanvasNode {
+  return shallowReactive({ ...node, data: Object.freeze({ ...node.data }) } as CanvasNode)
+}
+
+/** Nodes are read-only for everybody else. */
+function change(node: CanvasNode | NodeOf<CanvasNodeType>, patch: object): void {
+  Object.assign(node, patch)
+}

@@ -1,0 +1,73 @@
+import { type GraphNode, type HandleElement, type Node, Position, type VueFlowStore } from '@vue-flow/core'
+import { watch } from 'vue'
+import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
+import { NODE_PORTS, portKind } from '#shared/canvas/node-ports.ts'
+import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
+import type { LivingCanvas } from './living-canvas.ts'
+
+const HANDLE_SIZE = 14
+const SIDES = {
+  left: Position.Left,
+  right: Position.Right,
+  top: Position.Top,
+  bottom: Position.Bottom,
+}
+
+/**
+ * Draws a document: its nodes and lines go into the graph, and the graph tells what it measures and moves. The graph's
+ * own way back (`v-model`) would do harm: it misses a node that is added while it draws, and then deletes it from the
+ * document with its next answer. For the same reason nothing is removed through the graph.
+ */
+export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void {
+  watch(
+    () => canvas.nodes,
+    (nodes) => graph.setNodes(nodes.map((node) => drawnNode(node, graph.findNode(node.id)))),
+    { immediate: true },
+  )
+  watch(
+    () => canvas.edges,
+    (edges) => graph.setEdges([...edges]),
+    { immediate: true },
+  )
+  graph.onNodesChange((changes) => {
+    for (const change of changes) {
+      if (change.type === 'dimensions' && change.dimensions) canvas.noteSize(change.id, change.dimensions)
+      if (change.type === 'position' && change.position) {
+        canvas.followDrag(new Map([[change.id, change.position]]))
+      }
+    }
+  })
+}
+
+/** Its data stays in the document, where its component reads it. */
+function drawnNode({ id, type, position, size }: CanvasNode, drawn: GraphNode | undefined): Node {
+  const { x, y } = position
+  if (!drawn) return { id, type, position: { x, y }, ...assumedMeasures({ id, type, size }) }
+  // Nodes out of view aren't mounted, and don't follow their position by themselves.
+  if (drawn.position.x !== x || drawn.position.y !== y) {
+    drawn.computedPosition = { x, y, z: drawn.computedPosition.z }
+  }
+  return { id, type, position: { x, y } }
+}
+
+/** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
+function assumedMeasures({ id, type, size = DRAWN_SIZES[type] }: Pick<CanvasNode, 'id' | 'type' | 'size'>) {
+  const handles = NODE_PORTS[type].map((port): HandleElement => {
+    const along = port.offset / 100
+    const isBeside = port.side === 'left' || port.side === 'right'
+    const x = isBeside ? (port.side === 'right' ? size.width : 0) : size.width * along
+    const y = isBeside ? size.height * along : port.side === 'bottom' ? size.height : 0
+    return {
+      id: port.id,
+      nodeId: id,
+      type: portKind(port.id),
+      position: SIDES[port.side],
+      x: x - HANDLE_SIZE / 2,
+      y: y - HANDLE_SIZE / 2,
+      width: HANDLE_SIZE,
+      height: HANDLE_SIZE,
+    }
+  })
+  const { source = [], target = [] } = Object.groupBy(handles, (handle) => handle.type)
+  return { dimensions: { ...size }, handleBounds: { source, target } }
+}
