@@ -17,6 +17,7 @@ import {
   type Size,
   stripTransientNodeData,
 } from '#shared/canvas/canvas-nodes.ts'
+import type { PortId } from '#shared/canvas/node-ports.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import { createCanvasSaving } from './canvas-saving.ts'
@@ -176,8 +177,8 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
       return state.edges
     },
     node: findNode,
-    edgesInto: (id, port) => wiring.value.edgesInto(id, port),
-    edgesFrom: (id, port) => wiring.value.edgesFrom(id, port),
+    edgesInto: (id: string, port?: PortId) => wiring.value.edgesInto(id, port),
+    edgesFrom: (id: string, port?: PortId) => wiring.value.edgesFrom(id, port),
     get saveStatus() {
       return saveStatus.value
     },

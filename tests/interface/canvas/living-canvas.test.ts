@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { afterEach, beforeEach, mock, test } from 'node:test'
-import { effectScope, watchEffect } from 'vue'
+import { effectScope, watch } from 'vue'
 import {
   emptyGlobals,
   type Orchestration,
@@ -74,17 +74,17 @@ test('a letter typed into one node is heard by that node alone, and saved once t
   const heard = { a: 0, b: 0, wiring: 0 }
   const scope = effectScope()
   scope.run(() => {
-    watchEffect(() => void (promptNode(canvas, 'a').data.prompt && (heard.a += 1)), { flush: 'sync' })
-    watchEffect(() => void (promptNode(canvas, 'b').data.prompt && (heard.b += 1)), { flush: 'sync' })
-    watchEffect(() => void (canvas.edgesInto('b').length && canvas.nodes.length && (heard.wiring += 1)), {
-      flush: 'sync',
-    })
+    const hear = (name: keyof typeof heard, read: () => unknown) =>
+      watch(read, () => (heard[name] += 1), { flush: 'sync' })
+    hear('a', () => promptNode(canvas, 'a').data)
+    hear('b', () => promptNode(canvas, 'b').data)
+    hear('wiring', () => [canvas.nodes, canvas.edgesInto('b')])
   })
   for (const text of ['A pot o', 'A pot of', 'A pot of tea']) {
     canvas.updateNodeData(promptNode(canvas, 'a'), { prompt: text })
     await pass(900)
   }
-  assert.deepEqual(heard, { a: 4, b: 1, wiring: 1 })
+  assert.deepEqual(heard, { a: 3, b: 0, wiring: 0 })
   assert.equal(written.length, 0)
   await pass(100)
   assert.deepEqual(
@@ -104,7 +104,7 @@ test('what describes a moment of work is neither saved nor worth a save', async 
   assert.equal(written.length, 0)
   canvas.setTitle('Coffee')
   await pass(1000)
-  const [first] = written[0]?.nodes as NodeOf<'prompt'>[]
+  const first = written[0]?.nodes?.[0] as NodeOf<'prompt'> | undefined
   assert.deepEqual(
     [written[0]?.title, first?.position, Object.keys(first ?? {})],
     ['Coffee', { x: 5, y: 5 }, ['id', 'type', 'position', 'data']],
