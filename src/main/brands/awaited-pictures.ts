@@ -1,9 +1,10 @@
 import { BRAND_WORK_LOST_ERROR, type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { updateBrandMoodImage } from './brand-board.ts'
-import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
+import { finalizeBrandStatus } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
+import { setBrandReview } from './build-results.ts'
 
 /** Gives a paid picture to its place on the board, if that still waits for it. */
 export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {
@@ -39,13 +40,9 @@ export function deliverLogoCandidate(
   const logoCandidates = state.logoCandidates.map((logo) => (logo === candidate ? drawn : logo))
   // Otherwise a retry would have a whole new round drawn.
   const isFound = wasCutShortAt(state, 'logos_generating')
-  setBrandBuildState(brandId, {
-    ...state,
-    ...(isFound && { stage: 'logo_review', error: null }),
-    logoCandidates,
-    updatedAt: Date.now(),
-  })
-  if (isFound) setBrandStatus(brandId, 'draft')
+  const found = { ...state, logoCandidates, updatedAt: Date.now() }
+  if (isFound) setBrandReview(brandId, { ...found, stage: 'logo_review', error: null })
+  else setBrandBuildState(brandId, found)
 }
 
 function wasCutShortAt(

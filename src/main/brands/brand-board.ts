@@ -25,6 +25,13 @@ export function updateBrandMoodImage(id: string, image: MoodImage): void {
   writeBrandRow(id, { mood_images: JSON.stringify(images), updated_at: Date.now() })
 }
 
+/** Why none of the ordered pictures came; null as soon as there is one. */
+export function orderFailure(id: string, ordered: readonly Pick<MoodImage, 'id'>[]): string | null {
+  const images = readMoodImages(id)?.filter((image) => ordered.some((one) => one.id === image.id)) ?? []
+  const isLost = images.every((image) => image.status === 'failed')
+  return isLost ? (images[0]?.error ?? null) : null
+}
+
 /** Null when there is no such brand. */
 function readMoodImages(id: string): MoodImage[] | null {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)

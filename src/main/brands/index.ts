@@ -46,6 +46,7 @@ export * from './brand-snapshots.ts'
 export * from './brand-status.ts'
 export * from './brand-store.ts'
 export * from './brand-writers.ts'
+export * from './build-results.ts'
 export * from './generation/index.ts'
 export * from './guided-build/index.ts'
 export {

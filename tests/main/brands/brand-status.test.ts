@@ -4,11 +4,11 @@ import { computeBrandCompleteness, markBrandDiscoveryPart } from '#main/brands/b
 import {
   finalizeBrandStatus,
   setBrandStatus,
-  stopBrandBuild,
   withoutBrandSettledBroadcast,
 } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
+import { stopBrandBuild } from '#main/brands/build-results.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database/database.ts'

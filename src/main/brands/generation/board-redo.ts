@@ -2,7 +2,7 @@ import { errorMessage } from '#main/core/channel-errors.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
-import { updateBrandMoodImage } from '../brand-board.ts'
+import { orderFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -64,7 +64,7 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   return launchBrandGeneration(brandId, {
     run: async () => {
       await redoMoodImages(brand, images)
-      finalizeLaunchedBrandStatus(brandId)
+      finalizeLaunchedBrandStatus(brandId, orderFailure(brandId, images))
     },
     logScope: '[brand-generate:regen]',
     fallbackError: 'Failed to redo images.',

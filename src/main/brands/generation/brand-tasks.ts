@@ -1,12 +1,21 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
-import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
-import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
+import { type Brand, type BrandStatus, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 
 export const GENERATION_RUNNING = 'Brand generation is already in progress.'
 
-/** How many tasks run for a brand, and how many of them only add pictures to its board. */
-const activeBrandGenerations = new Map<string, number>()
+interface RunningWork {
+  tasks: number
+  /** What the brand was when the first of them was ordered. */
+  before: BrandStatus
+  /** Why nothing came of the task that ended last; null when it went well. */
+  error: string | null
+}
+
+const activeBrandGenerations = new Map<string, RunningWork>()
+
+/** How many of the tasks only add pictures to the brand's board. */
 const addingBrandGenerations = new Map<string, number>()
 
 /** Brands with a logo candidate being drawn outside their build. */
@@ -28,12 +37,18 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
   const adds = task.allowConcurrent ?? false
   if (!adds) assertNoBrandGeneration(id)
   if (!(adds && brand.status === 'images_pending')) setBrandStatus(id, 'generating')
-  void runTask(id, task)
+  void runTask(id, brand.status, task)
   return getBrand(id)
 }
 
-async function runTask(id: string, { run, logScope, fallbackError }: BrandTask): Promise<void> {
-  change(activeBrandGenerations, id, 1)
+async function runTask(
+  id: string,
+  before: BrandStatus,
+  { run, logScope, fallbackError }: BrandTask,
+): Promise<void> {
+  const work = activeBrandGenerations.get(id) ?? { tasks: 0, before, error: null }
+  activeBrandGenerations.set(id, work)
+  work.tasks += 1
   try {
     await run()
   } catch (error) {
@@ -41,20 +56,20 @@ async function runTask(id: string, { run, logScope, fallbackError }: BrandTask):
     console.error(logScope, id, message)
     failLaunchedBrandGeneration(id, message)
   } finally {
-    change(activeBrandGenerations, id, -1)
+    work.tasks -= 1
+    if (work.tasks === 0) activeBrandGenerations.delete(id)
   }
-  settleLeftBrand(id)
+  if (work.tasks === 0) settleLeftBrand(id, work)
 }
 
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
-function settleLeftBrand(id: string): void {
+function settleLeftBrand(id: string, { error }: RunningWork): void {
   const brand = getBrand(id)
-  const isLeft = brand && count(activeBrandGenerations, id) === 0 && BUSY_STATUSES.includes(brand.status)
-  if (isLeft) finalizeBrandStatus(id)
+  if (brand && BUSY_STATUSES.includes(brand.status)) settleBrand(id, { error })
 }
 
 export function isBrandGenerationActive(id: string): boolean {
-  return count(activeBrandGenerations, id) > 0 || activeBrandLogoGenerations.has(id)
+  return activeBrandGenerations.has(id) || activeBrandLogoGenerations.has(id)
 }
 
 export function assertNoBrandGeneration(id: string): void {
@@ -63,44 +78,46 @@ export function assertNoBrandGeneration(id: string): void {
 
 /** A new board is on its way: pictures that were added now would be lost. */
 export function boardBeingReplaced(id: string): boolean {
-  const replacing = count(activeBrandGenerations, id) > count(addingBrandGenerations, id)
+  const replacing = (activeBrandGenerations.get(id)?.tasks ?? 0) > (addingBrandGenerations.get(id) ?? 0)
   return replacing && getBrand(id)?.status !== 'images_pending'
 }
 
 /** Marks a task as one that only adds pictures to the board. */
 export function addingToBoard(id: string, task: () => Promise<void>): () => Promise<void> {
   return async () => {
-    change(addingBrandGenerations, id, 1)
+    countAdding(id, 1)
     try {
       await task()
     } finally {
-      change(addingBrandGenerations, id, -1)
+      countAdding(id, -1)
     }
   }
 }
 
-/** For the end of a task: only the last one settles the brand. */
-export function finalizeLaunchedBrandStatus(id: string): void {
-  if (isLastTask(id)) finalizeBrandStatus(id)
+function countAdding(id: string, by: 1 | -1): void {
+  const left = (addingBrandGenerations.get(id) ?? 0) + by
+  if (left > 0) addingBrandGenerations.set(id, left)
+  else addingBrandGenerations.delete(id)
+}
+
+/**
+ * For the end of a task: only the last one settles the brand. `error` says why none of the pictures came that the task
+ * had ordered.
+ */
+export function finalizeLaunchedBrandStatus(id: string, error: string | null = null): void {
+  const work = activeBrandGenerations.get(id)
+  if (work) work.error = error
+  if (isLastTask(work)) settleBrand(id, { error })
 }
 
 export function failLaunchedBrandGeneration(id: string, message: string): void {
-  if (isLastTask(id)) return setBrandStatus(id, 'error', message)
-  console.error('[brand-generate:concurrent]', id, message)
-  const drawing = getBrand(id)?.moodImages?.some((image) => image.status === 'processing')
-  setBrandStatus(id, drawing ? 'images_pending' : 'generating')
+  const work = activeBrandGenerations.get(id)
+  if (work) work.error = message
+  const othersRun = !isLastTask(work)
+  if (othersRun) console.error('[brand-generate:concurrent]', id, message)
+  settleBrand(id, { error: message, before: work?.before, othersRun })
 }
 
-function isLastTask(id: string): boolean {
-  return count(activeBrandGenerations, id) <= 1
-}
-
-function count(tasks: ReadonlyMap<string, number>, id: string): number {
-  return tasks.get(id) ?? 0
-}
-
-function change(tasks: Map<string, number>, id: string, by: 1 | -1): void {
-  const left = count(tasks, id) + by
-  if (left > 0) tasks.set(id, left)
-  else tasks.delete(id)
+function isLastTask(work: RunningWork | undefined): boolean {
+  return (work?.tasks ?? 0) <= 1
 }

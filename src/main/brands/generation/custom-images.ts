@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation/generation-rules.ts'
 import { textStart } from '#shared/records.ts'
 import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
@@ -12,7 +12,6 @@ import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { drawnBy, enabledBrandImageModel, type PanelJob } from './brand-image-models.ts'
-import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runImagePanel } from './image-panel.ts'
 
 const TITLE_MAX_CHARS = 72
@@ -25,15 +24,12 @@ export function generateBrandCustomImages(brandId: string, request: BrandCustomI
   if (findRecentOrder(order.fingerprint)) return brand
   requireApiKey()
   assertBoardStays(brandId)
-  const images = Array.from({ length: order.count }, (_, index) => customImage(order, index))
-  prependBrandMoodImages(brandId, images)
-  const launched = launchBoardAddition(brandId, {
-    run: () => drawCustomImages(brand, images),
+  return launchBoardAddition(brandId, {
+    fingerprint: order.fingerprint,
+    draw: () => drawCustomImages(brand, order),
     logScope: '[brand-generate:custom]',
     fallbackError: 'Failed to generate custom brand images.',
   })
-  rememberOrder(order.fingerprint, [])
-  return launched
 }
 
 interface CustomOrder {
@@ -99,7 +95,9 @@ function customImage({ count, picture }: CustomOrder, index: number): PanelJob {
   }
 }
 
-async function drawCustomImages(brand: Brand, images: readonly PanelJob[]): Promise<void> {
+async function drawCustomImages(brand: Brand, customOrder: CustomOrder): Promise<MoodImage[]> {
+  const images = Array.from({ length: customOrder.count }, (_, index) => customImage(customOrder, index))
+  prependBrandMoodImages(brand.id, images)
   try {
     const styleLayer = await moodboardBrandStyleLayer(brand)
     const order = { id: brand.id, name: brand.name, styleLayer }
@@ -112,5 +110,5 @@ async function drawCustomImages(brand: Brand, images: readonly PanelJob[]): Prom
     const message = errorMessage(error, 'Brand style resolution failed.', 'brand-custom')
     for (const image of images) updateBrandMoodImage(brand.id, { ...image, status: 'failed', error: message })
   }
-  finalizeLaunchedBrandStatus(brand.id)
+  return images
 }

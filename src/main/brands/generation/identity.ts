@@ -10,7 +10,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
-import type { GuidedIdentity } from '../brand-status.ts'
+import type { GuidedIdentity } from '../build-results.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
 import { askConceptModel } from './concept-call.ts'
 import { buildIdentitySystemPrompt } from './identity-prompt.ts'

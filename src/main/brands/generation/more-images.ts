@@ -1,8 +1,8 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
-import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
+import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { mediumMode } from '#shared/brands/brand-medium.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { trimmedText } from '#shared/records.ts'
 import { prependBrandMoodImages } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
@@ -11,7 +11,6 @@ import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { writePlannedBatch } from './board-batch.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { batchModels } from './brand-image-models.ts'
-import { finalizeLaunchedBrandStatus } from './brand-tasks.ts'
 import { runPanelJobs } from './image-panel.ts'
 
 /** Adds four planned pictures to the board; a written request steers them. */
@@ -27,16 +26,15 @@ export function generateMoreBrandImages(brandId: string, wish: string | null = n
   })
   if (findRecentOrder(fingerprint)) return brand
   assertBoardStays(brandId)
-  const launched = launchBoardAddition(brandId, {
-    run: () => exploreMore(brand, request),
+  return launchBoardAddition(brandId, {
+    fingerprint,
+    draw: () => exploreMore(brand, request),
     logScope: '[brand-generate:more]',
     fallbackError: 'Failed to make more images.',
   })
-  rememberOrder(fingerprint, [])
-  return launched
 }
 
-async function exploreMore(ordered: Brand, request: string | null): Promise<void> {
+async function exploreMore(ordered: Brand, request: string | null): Promise<MoodImage[]> {
   const { id } = ordered
   requireApiKey()
   const styleLayer = await orFail('Could not apply the brand style', moodboardBrandStyleLayer(ordered))
@@ -52,10 +50,10 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<void
   )
   const { creativePlatform, illustrationSystem, jobs, renderingStyleLayer } = batch
   const brand = updateBrand(id, { creativePlatform, illustrationSystem })
-  if (!brand) return
+  if (!brand) return []
   prependBrandMoodImages(id, jobs)
   await runPanelJobs(brand, jobs, renderingStyleLayer)
-  finalizeLaunchedBrandStatus(id)
+  return jobs
 }
 
 async function orFail<T>(failure: string, step: Promise<T>): Promise<T> {

@@ -5,7 +5,7 @@ import {
   isBuildStep,
   type PaletteProposal,
 } from '#shared/brands/brands.ts'
-import type { GuidedIdentity } from '../brand-status.ts'
+import type { GuidedIdentity } from '../build-results.ts'
 
 export function freshGuidedState(hadPosts: boolean): BrandBuildState {
   return {

@@ -1,29 +1,42 @@
-import { setBrandGuidedIdentityResult } from '../brand-status.ts'
+import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { generateIdentityFoundation } from '../generation/identity.ts'
 import { settleInspirationMashup } from '../inspiration/inspiration-mashup.ts'
 import { ensureBrandProductAnalyses } from '../product-shots.ts'
 import { afterFailedIdentity, withPaletteProposal } from './build-state.ts'
-import { runBuildStep } from './build-step.ts'
+import { runBuildStep, type RunningStep } from './build-step.ts'
+import { giveBackPatterns, leavePatternsAside, putPatternsAside } from './patterns-aside.ts'
 
 /** Proposes a palette with fonts and texts that differs from those before. */
 export function runGuidedIdentity(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the brand identity.',
     failed: afterFailedIdentity,
-    run: async ({ state, live }) => {
-      requireApiKey()
-      await settleInspirationMashup(id)
-      // The user may have stopped the build while the sheet was drawn.
-      const brand = live() && getBrand(id)
-      if (!brand) return
-      // Only the board needs them: until then there is time.
-      void ensureBrandProductAnalyses(id)
-      const rejected = state.paletteProposals.map((proposal) => proposal.colors)
-      const identity = await generateIdentityFoundation(brand, rejected)
-      const current = live()
-      if (current) setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
+    run: async (step) => {
+      if (step.state.paletteProposals.length === 0) putPatternsAside(step.brand)
+      try {
+        await proposeIdentity(step)
+      } catch (error) {
+        giveBackPatterns(id)
+        throw error
+      }
     },
   })
+}
+
+async function proposeIdentity({ brand: { id }, state, live }: RunningStep): Promise<void> {
+  requireApiKey()
+  await settleInspirationMashup(id)
+  // The user may have stopped the build while the sheet was drawn.
+  const brand = live() && getBrand(id)
+  if (!brand) return
+  // Only the board needs them: until then there is time.
+  void ensureBrandProductAnalyses(id)
+  const rejected = state.paletteProposals.map((proposal) => proposal.colors)
+  const identity = await generateIdentityFoundation(brand, rejected)
+  const current = live()
+  if (!current) return
+  setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
+  leavePatternsAside(id)
 }

@@ -1,7 +1,7 @@
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
-import { setBrandStatus } from '../brand-status.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
+import { setBrandReview } from '../build-results.ts'
 import { NO_API_KEY, requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
@@ -45,11 +45,10 @@ export async function runGuidedLogos(id: string, request: string | null = null):
       const current = live()
       if (!current) return
       const existing = existingLogo(brand, current)
-      setBrandBuildState(id, {
+      setBrandReview(id, {
         ...withBuildStage(current, 'logo_review'),
         logoCandidates: [...current.logoCandidates, ...(existing ? [existing] : [])],
       })
-      setBrandStatus(id, 'draft')
     },
   })
 }
@@ -68,7 +67,8 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
       }
       setBrandBuildState(id, withChangedLogos(state, [logo]))
       await drawLogo(brand, logo, live)
-      if (live()) setBrandStatus(id, 'draft')
+      const current = live()
+      if (current) setBrandReview(id, current)
     },
   })
 }

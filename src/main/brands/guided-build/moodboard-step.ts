@@ -1,7 +1,7 @@
 import { inTransaction } from '#main/core/database/database.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
-import { setBrandMoodboardResult } from '../brand-status.ts'
+import { setBrandMoodboardResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
@@ -36,10 +36,13 @@ export function runGuidedMoodboard(id: string): Promise<void> {
   })
 }
 
-/** The build ends as its board did, together: no exit in between shall leave a finished brand with a build at work. */
-export function settleBuild(id: string): void {
+/**
+ * The build ends as its board did, together: no exit in between shall leave a finished brand with a build at work.
+ * `error` says why nothing came of a retry.
+ */
+export function settleBuild(id: string, error: string | null = null): void {
   inTransaction(() => {
-    finalizeLaunchedBrandStatus(id)
+    finalizeLaunchedBrandStatus(id, error)
     const brand = getBrand(id)
     const state = guidedState(brand)
     if (!brand || !state) return

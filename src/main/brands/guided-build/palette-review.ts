@@ -1,6 +1,6 @@
 import { GUIDED_ROUND_LIMIT } from '#shared/brands/brand-fields.ts'
 import { type Brand, stageAfterPalette } from '#shared/brands/brands.ts'
-import { setBrandGuidedIdentityResult } from '../brand-status.ts'
+import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'

@@ -1,5 +1,5 @@
 import type { Brand } from '#shared/brands/brands.ts'
-import { prependBrandMoodImages } from '../brand-board.ts'
+import { orderFailure, prependBrandMoodImages } from '../brand-board.ts'
 import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
@@ -35,5 +35,5 @@ async function drawPackshots(brand: Brand): Promise<void> {
   const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
   prependBrandMoodImages(brand.id, jobs)
   await runPanelJobs(brand, jobs, styleLayer)
-  finalizeLaunchedBrandStatus(brand.id)
+  finalizeLaunchedBrandStatus(brand.id, orderFailure(brand.id, jobs))
 }

@@ -1,7 +1,6 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
 import type { BrandBuildState } from '#shared/brands/brands.ts'
-import { setBrandStatus } from '../brand-status.ts'
-import { setBrandBuildState } from '../brand-writers.ts'
+import { setBrandReview } from '../build-results.ts'
 import { suggestBrandPatterns } from '../generation/pattern-rounds.ts'
 import { hasRoomForPatterns } from '../generation/pattern-versions.ts'
 import { withBuildStage } from './build-state.ts'
@@ -40,7 +39,5 @@ export function proposeMorePatterns(id: string): Promise<void> {
 }
 
 function waitForChoice(id: string, state: BrandBuildState | null, failure: string | null = null): void {
-  if (!state) return
-  setBrandBuildState(id, withBuildStage(state, 'patterns_review', failure))
-  setBrandStatus(id, 'draft')
+  if (state) setBrandReview(id, withBuildStage(state, 'patterns_review', failure))
 }

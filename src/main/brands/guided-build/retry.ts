@@ -2,6 +2,7 @@ import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { planRetry } from '#shared/brands/brand-retry.ts'
 import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
+import { orderFailure } from '../brand-board.ts'
 import { getBrand, requireBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
@@ -51,7 +52,7 @@ function redrawFailedImages(id: string): Promise<void> {
         requireApiKey()
         await redoMoodImages(brand, failed)
       }
-      settleBuild(id)
+      settleBuild(id, orderFailure(id, failed))
     },
   })
 }

@@ -1,14 +1,14 @@
 import { preferredFromPalette } from '#shared/brands/brand-colors.ts'
 import { BRAND_MIN_DESCRIPTION_LEN, type BriefBlocker, briefBlockers } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { setBrandPatternSelection } from '../brand-patterns.ts'
-import { stopBrandBuild } from '../brand-status.ts'
+import { stopBrandBuild } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState } from './build-state.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
+import { giveBackPatterns } from './patterns-aside.ts'
 
 const BLOCKER_TEXTS: Record<BriefBlocker, string> = {
   name: 'Give the brand a real name.',
@@ -23,8 +23,6 @@ export function startBrandGeneration(id: string): Brand | null {
   if (blockers.length > 0) throw new Error(blockers.map((blocker) => BLOCKER_TEXTS[blocker]).join(' '))
   requireAcceptedInspiration(brand)
   assertNoBrandGeneration(id)
-  // This build shall propose patterns of its own.
-  if (brand.patternMode === 'suggest') setBrandPatternSelection(id, null)
   return launchBuildStep(id, freshGuidedState(brand.socialFreeUsed), 'identity_generating')
 }
 
@@ -36,6 +34,7 @@ export function stopGuidedBrandBuild(id: string): Brand | null {
     }
     const palette = preferredFromPalette(brand.colors ?? [])
     stopBrandBuild(id, palette.length > 0 ? palette : brand.preferredColors)
+    giveBackPatterns(id)
     return getBrand(id)
   })
 }

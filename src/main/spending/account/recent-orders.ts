@@ -38,6 +38,11 @@ export function rememberOrder(fingerprint: string, jobIds: string[], now = Date.
   forgetOldOrders(now)
 }
 
+/** For an order that has failed: whoever gives it again means it. */
+export function forgetOrder(fingerprint: string): void {
+  recentOrders.delete(fingerprint)
+}
+
 function forgetOldOrders(now: number): void {
   for (const [fingerprint, order] of recentOrders) {
     if (now - order.at > DEDUPE_WINDOW_MS) recentOrders.delete(fingerprint)

@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict'
+import { beforeEach, mock, test } from 'node:test'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandBuildState } from '#main/brands/brand-writers.ts'
+import { regenerateBrandImages } from '#main/brands/generation/board-redo.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
+import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
+import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
+import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
+import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
+import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
+import { startBrandGeneration, stopGuidedBrandBuild } from '#main/brands/guided-build/start-and-stop.ts'
+import { setBroadcastTarget } from '#main/core/broadcast.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../support/brand-studio.ts'
+import { moodImage } from '../../support/brands.ts'
+import { until } from '../../support/until.ts'
+
+const { openRouter } = await openBrandStudio()
+
+const told: unknown[] = []
+setBroadcastTarget((channel, event) => {
+  if (channel === 'brand:settled') told.push(event)
+  return []
+})
+beforeEach(() => {
+  openRouter.setCredits(50)
+  told.length = 0
+  mock.method(console, 'error', () => {})
+})
+
+const PALETTE = [{ hex: '#14532d', name: 'Fern', role: 'dominant' as const }]
+
+/** Its board is drawn, and the user has kept one of its patterns. */
+function finishedBrand(): Brand {
+  const { id } = createBrand({ name: 'Salt', companyDescription: 'A bakery by the sea. '.repeat(25) })
+  updateBrand(id, { colors: PALETTE, patternMode: 'suggest', moodImages: [moodImage('old')] })
+  const recipe = starterPatternRecipe(PALETTE, 1) ?? assert.fail('no recipe')
+  selectBrandPatterns(id, [createBrandPattern(id, recipe, 'Rows').id])
+  setBrandBuildState(id, emptyBuild('guided', 'complete'))
+  setBrandStatus(id, 'done')
+  return current(id)
+}
+
+const current = (id: string): Brand => getBrand(id) ?? assert.fail('no brand')
+const ended = (id: string) => until(() => !isBrandGenerationActive(id))
+
+const customOrder = {
+  prompt: 'A salt cellar',
+  modelId: 'google/gemini-3.1-flash-image',
+  aspectRatio: '1:1',
+  generations: 2,
+  referenceFileNames: [],
+}
+const orders: Record<string, (id: string) => unknown> = {
+  'more pictures': (id) => generateMoreBrandImages(id),
+  'own words': (id) => generateBrandCustomImages(id, customOrder),
+  packshots: generateBrandPatternShots,
+  'the board anew': regenerateBrandImages,
+  'a new build': startBrandGeneration,
+}
+
+for (const [name, order] of Object.entries(orders)) {
+  test(`a finished brand stays one when an order fails, and the same order can be given again: ${name}`, async () => {
+    const { id, patternSelection } = finishedBrand()
+    openRouter.setCredits(0)
+    order(id)
+    await ended(id)
+    const { status, generationError, ...brand } = current(id)
+    assert.equal(status, 'done')
+    assert.ok(generationError)
+    assert.deepEqual(brand.patternSelection, patternSelection)
+    const { updatedAt: at } = brand
+    assert.deepEqual(told, [{ id, name: 'Salt', status: 'error', error: generationError, at }])
+
+    openRouter.setCredits(50)
+    openRouter.requests.length = 0
+    order(id)
+    await ended(id)
+    assert.ok(openRouter.requests.length > 0)
+    assert.equal(current(id).generationError, null)
+  })
+}
+
+test('a new build that never came to a palette can be tried again, and then proposes patterns of its own', async () => {
+  const { id, patternSelection } = finishedBrand()
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ colors: [] }))
+  assert.equal(startBrandGeneration(id)?.patternSelection, null)
+  await ended(id)
+  assert.deepEqual([current(id).status, current(id).buildState?.stage], ['done', 'error'])
+
+  retryBrandGeneration(id)
+  await until(() => current(id).patternSelection === null)
+  stopGuidedBrandBuild(id)
+  assert.deepEqual(current(id).patternSelection, patternSelection, 'a stopped build gives them back too')
+  await ended(id)
+
+  startBrandGeneration(id)
+  await ended(id)
+  const { status, patternSelection: kept, buildState } = current(id)
+  assert.deepEqual([status, kept, buildState?.stage], ['draft', null, 'palette_review'])
+})
+
+test('orders that fail at the same moment still leave their reason', async () => {
+  const { id } = finishedBrand()
+  openRouter.answerOnce(CHAT_ROUTE, { status: 402 })
+  // Both wait for the same description of the brand's style.
+  generateBrandCustomImages(id, customOrder)
+  generateBrandCustomImages(id, { ...customOrder, prompt: 'A pepper mill' })
+  await ended(id)
+  assert.equal(current(id).status, 'done')
+  assert.ok(current(id).generationError)
+})
