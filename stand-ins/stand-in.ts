@@ -51,10 +51,10 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
 
   function answeringFor(request: ReceivedRequest): Answering {
     for (const [route, list] of queued) {
-      const next = matches(route, request) ? list.shift() : undefined
+      const next = isRouteOf(route, request) ? list.shift() : undefined
       if (next) return next
     }
-    const route = [...answers.keys()].findLast((candidate) => matches(candidate, request))
+    const route = [...answers.keys()].findLast((candidate) => isRouteOf(candidate, request))
     return (route && answers.get(route)) || { status: 404, body: { error: 'Not found' } }
   }
 
@@ -62,7 +62,7 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
     try {
       const request = await receive(incoming)
       requests.push(request)
-      for (const [route, released] of holds) if (matches(route, request)) await released
+      for (const [route, released] of holds) if (isRouteOf(route, request)) await released
       const answering = answeringFor(request)
       await send(response, typeof answering === 'function' ? await answering(request) : answering)
     } catch (error) {
@@ -92,7 +92,7 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
         resolve()
       }
     },
-    requestsTo: (route) => requests.filter((request) => matches(route, request)),
+    requestsTo: (route) => requests.filter((request) => isRouteOf(route, request)),
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
@@ -101,7 +101,7 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
   }
 }
 
-function matches(route: string, request: ReceivedRequest): boolean {
+export function isRouteOf(route: string, request: ReceivedRequest): boolean {
   const [method, path = ''] = route.split(' ')
   if (method !== request.method) return false
   return path.endsWith('*') ? request.path.startsWith(path.slice(0, -1)) : path === request.path
@@ -119,14 +119,17 @@ async function receive(incoming: IncomingMessage): Promise<ReceivedRequest> {
     query: url.searchParams,
     headers: Object.fromEntries(headers),
     body,
-    json: readJson(body.toString('utf8')),
+    // Read only when it is asked for: files come this way too.
+    get json() {
+      return readJson(body)
+    },
     at: Date.now(),
   }
 }
 
-function readJson(text: string): unknown {
+function readJson(body: Uint8Array): unknown {
   try {
-    return JSON.parse(text)
+    return JSON.parse(Buffer.from(body).toString('utf8'))
   } catch {
     return null
   }
