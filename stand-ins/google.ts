@@ -1,19 +1,12 @@
-import {
-  CLIENT,
-  createAccounts,
-  type Consent,
-  type GoogleAccount,
-  type GoogleAccounts,
-} from './google/accounts.ts'
+import { CLIENT, createAccounts, type Consent, type GoogleAccounts } from './google/accounts.ts'
 import { createDrive, type GoogleDrive } from './google/drive.ts'
 import { folderPage, page } from './google/pages.ts'
+import { JONAS, MIRA } from './google/records.ts'
 import { isRouteOf, startStandIn, type Answer, type ReceivedRequest, type StandIn } from './stand-in.ts'
 
-export { driveRefusal, FOLDER_TYPE, type DriveFile } from './google/drive.ts'
-
-/** The people who can sign in, each with a drive of their own. */
-export const MIRA: GoogleAccount = { sub: '100000000000000000001', email: 'mira@example.com' }
-export const JONAS: GoogleAccount = { sub: '100000000000000000002', email: 'jonas@example.com' }
+export type { Consent } from './google/accounts.ts'
+export { driveRefusal } from './google/drive.ts'
+export { FOLDER_TYPE, JONAS, MIRA, type DriveFile } from './google/records.ts'
 
 const ORIGIN_VARIABLES = [
   'LUNET_GOOGLE_SIGN_IN_ORIGIN',

@@ -2,6 +2,7 @@ import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } fr
 import { join } from 'node:path'
 import type { DialogProvider } from './dialog-provider.ts'
 import { setDialogProvider } from './dialogs.ts'
+import { setOnlineCheck } from './network.ts'
 import { setOpener } from './shell.ts'
 
 /** The files through which a test and the studio that it started talk about dialogs and openings. */
@@ -12,6 +13,8 @@ export const RECORDING = {
   dialogs: 'dialogs.jsonl',
   /** One JSON line for each link, file or folder that would have been opened outside. */
   openings: 'openings.jsonl',
+  /** While it exists, the computer has no network. */
+  offline: 'offline',
 } as const
 
 /** Nobody is asked and nothing is opened: the folder holds the answers and keeps what happened. */
@@ -26,6 +29,8 @@ export function recordInsteadOfAsking(folder: string): void {
       return (nextAnswer(join(folder, RECORDING.answers)) ?? (kind === 'open' ? [] : null)) as never
     }
   setDialogProvider({ message: ask('message'), open: ask('open'), save: ask('save'), folder: ask('folder') })
+  // The computer that runs the tests may have none in truth.
+  setOnlineCheck(() => !existsSync(join(folder, RECORDING.offline)))
   setOpener({
     open: async (target) => note(RECORDING.openings, { open: target }),
     reveal: async (path) => note(RECORDING.openings, { reveal: path }),

@@ -1,17 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Answer, ReceivedRequest } from '../stand-in.ts'
 import { consentPage } from './pages.ts'
+import type { GoogleAccount } from './records.ts'
 
 export const CLIENT = { id: 'stand-in.apps.googleusercontent.com', secret: 'GOCSPX-stand-in' }
 
 const DRIVE_SCOPE = 'https://www.googleapis.com/auth/drive.file'
 /** Google turns a sign-in without these away. */
 const LOOPBACK_REDIRECT = /^http:\/\/127\.0\.0\.1:\d+\/?$/
-
-export interface GoogleAccount {
-  sub: string
-  email: string
-}
 
 interface Grant {
   account: GoogleAccount

@@ -1,24 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import type { Answer, ReceivedRequest } from '../stand-in.ts'
-import type { GoogleAccount, GoogleAccounts } from './accounts.ts'
-
-export const FOLDER_TYPE = 'application/vnd.google-apps.folder'
+import type { GoogleAccounts } from './accounts.ts'
+import type { DriveFile, GoogleAccount } from './records.ts'
 
 const MULTIPART_BYTES = 5 * 1024 ** 2
 /** Every piece but the last is a multiple of it. */
 const PIECE_STEP_BYTES = 256 * 1024
 const LARGEST_DRIVE_BYTES = 15 * 1024 ** 3
-
-export interface DriveFile {
-  id: string
-  owner: GoogleAccount
-  name: string
-  mimeType: string
-  parents: string[]
-  appProperties: Record<string, string>
-  trashed: boolean
-  content: Uint8Array
-}
 
 interface Session {
   owner: GoogleAccount

@@ -1,6 +1,5 @@
 import type { Answer } from '../stand-in.ts'
-import type { GoogleAccount } from './accounts.ts'
-import { FOLDER_TYPE, type DriveFile } from './drive.ts'
+import { FOLDER_TYPE, type DriveFile, type GoogleAccount } from './records.ts'
 
 /** Lets people allow, leave Drive out, or refuse. What the application has asked for travels on in hidden fields. */
 export function consentPage(people: readonly GoogleAccount[], query: URLSearchParams): Answer {

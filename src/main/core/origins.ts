@@ -8,6 +8,12 @@ const ORIGINS = {
   fontFiles: { variable: 'LUNET_FONT_FILES_ORIGIN', origin: 'https://fonts.googleapis.com' },
   /** What the style sheets of `fontFiles` point to. */
   fontBinaries: { variable: 'LUNET_FONT_BINARIES_ORIGIN', origin: 'https://fonts.gstatic.com' },
+  /** Where people allow the studio to use their drive. */
+  googleSignIn: { variable: 'LUNET_GOOGLE_SIGN_IN_ORIGIN', origin: 'https://accounts.google.com' },
+  googleTokens: { variable: 'LUNET_GOOGLE_TOKEN_ORIGIN', origin: 'https://oauth2.googleapis.com' },
+  googleApi: { variable: 'LUNET_GOOGLE_API_ORIGIN', origin: 'https://www.googleapis.com' },
+  /** The drive as people see it in their browser. */
+  googleDrive: { variable: 'LUNET_GOOGLE_DRIVE_ORIGIN', origin: 'https://drive.google.com' },
 } as const
 
 export type OutsideService = keyof typeof ORIGINS

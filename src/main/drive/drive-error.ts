@@ -1,3 +1,4 @@
+import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { isOnline } from '#desktop/network.ts'
 
 /**
@@ -54,4 +55,9 @@ function hasNetwork(): boolean {
     // A system that doesn't tell counts as online: then the file is merely tried again.
     return true
   }
+}
+
+/** How a channel answers: the interface has a text for each code. */
+export function fail(code: string): IpcFailure {
+  return { ok: false, error: code, code }
 }

@@ -1,4 +1,3 @@
-import type { TimedRequest } from '#main/core/fetch-with-timeout.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import { DriveError } from './drive-error.ts'
 import { driveApi, driveFetch, dropAnswer, errorFromResponse, readDriveAnswer } from './drive-requests.ts'
@@ -33,11 +32,16 @@ export async function createFolder(
   return id
 }
 
-export async function renameFolder(folderId: string, name: string): Promise<'ok' | 'missing'> {
+export async function renameFolder(
+  folderId: string,
+  name: string,
+  signal?: AbortSignal,
+): Promise<'ok' | 'missing'> {
   const response = await driveFetch(driveApi(`/files/${encodeURIComponent(folderId)}?fields=id`), {
     method: 'PATCH',
     headers: JSON_TYPE,
     body: JSON.stringify({ name }),
+    signal,
   })
   if (response.status !== 404 && !response.ok) throw await errorFromResponse(response, 'folder rename')
   await dropAnswer(response)
@@ -69,8 +73,7 @@ async function lookUp(id: string, context: string, signal?: AbortSignal): Promis
 
 /** An id for one new file. The drive takes it only once, so that a file can't arrive twice. */
 export async function reserveFileId(signal: AbortSignal): Promise<string> {
-  const options: TimedRequest = { signal }
-  const response = await driveFetch(driveApi('/files/generateIds?count=1&space=drive&type=files'), options)
+  const response = await driveFetch(driveApi('/files/generateIds?count=1&space=drive&type=files'), { signal })
   if (!response.ok) throw await errorFromResponse(response, 'reserve id')
   const { ids } = await readDriveAnswer(response, signal)
   const id = textOrEmpty(Array.isArray(ids) && ids[0])

@@ -17,6 +17,7 @@ const FINAL_REFUSALS = ['invalid_grant', 'invalid_client', 'unauthorized_client'
  * counts for nothing.
  */
 let epoch = 0
+let epochEnd = new AbortController()
 let access: { token: string; expiresAt: number } | null = null
 let refreshing: Promise<string> | null = null
 
@@ -24,8 +25,15 @@ export function getAuthEpoch(): number {
   return epoch
 }
 
+/** Aborted as soon as another account takes over, or none does: no request may go on with the next one's token. */
+export function authSignal(): AbortSignal {
+  return epochEnd.signal
+}
+
 export function bumpAuthEpoch(): number {
   clearAccessToken()
+  epochEnd.abort()
+  epochEnd = new AbortController()
   epoch += 1
   return epoch
 }
@@ -86,7 +94,11 @@ async function refreshAccessToken(startedIn: number): Promise<string> {
 /** The application's own id and secret go along with every request for tokens. */
 export async function requestToken(fields: Record<string, string>, signal?: AbortSignal) {
   const { id = '', secret = '' } = googleClient() ?? {}
-  const response = await postForm('/token', { ...fields, client_id: id, client_secret: secret }, signal)
+  const response = await postForm(
+    tokenAddress('/token'),
+    { ...fields, client_id: id, client_secret: secret },
+    signal,
+  )
   const { ok, status } = response
   return { ok, status, answer: await readAnswer(response) }
 }
@@ -94,7 +106,7 @@ export async function requestToken(fields: Record<string, string>, signal?: Abor
 /** Answers whether the token is worthless for sure. */
 export async function revokeToken(token: string): Promise<boolean> {
   try {
-    const response = await postForm('/revoke', { token })
+    const response = await postForm(tokenAddress('/revoke'), { token })
     const { error } = await readAnswer(response)
     return response.ok || (response.status === 400 && error === 'invalid_token')
   } catch {
@@ -102,8 +114,16 @@ export async function revokeToken(token: string): Promise<boolean> {
   }
 }
 
-function postForm(path: string, fields: Record<string, string>, signal?: AbortSignal): Promise<Response> {
-  return fetchWithTimeout(serviceOrigin('googleTokens') + path, {
+function tokenAddress(path: string): string {
+  return serviceOrigin('googleTokens') + path
+}
+
+export function postForm(
+  address: string,
+  fields: Record<string, string>,
+  signal?: AbortSignal,
+): Promise<Response> {
+  return fetchWithTimeout(address, {
     method: 'POST',
     headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
     body: new URLSearchParams(fields).toString(),

@@ -112,7 +112,7 @@ function sendEmpty(response: ServerResponse, status: number, headers: Record<str
   response.writeHead(status, { ...PAGE_HEADERS, ...headers }).end()
 }
 
-function resultPage(title: string): string {
+export function resultPage(title: string): string {
   const text = escapeHtml(title)
   return `<!doctype html><html><head><meta charset="utf-8"><title>${text}</title></head><body style="font-family:system-ui,sans-serif;display:grid;place-items:center;min-height:90vh;text-align:center"><h1>${text}</h1></body></html>`
 }

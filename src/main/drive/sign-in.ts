@@ -87,8 +87,9 @@ async function signIn(titles: PageTitles, signal: AbortSignal): Promise<ConnectR
 async function failureOf(openBrowser: () => Promise<void>): Promise<{ ok: false; code: string }> {
   try {
     await openBrowser()
-  } catch (error) {
-    console.error('[gdrive] cannot open the browser', error)
+  } catch {
+    // The system's own words may repeat the address.
+    console.error('[gdrive] cannot open the browser')
     return failed('unknown')
   }
   return new Promise(() => {})
@@ -159,7 +160,7 @@ async function exchangeCode(consent: ConsentCode, signal: AbortSignal): Promise<
 }
 
 /** Who has signed in. The token came straight from Google, so its signature tells nothing new. */
-function decodeIdToken(idToken: unknown): { sub: string; email: string } | null {
+export function decodeIdToken(idToken: unknown): { sub: string; email: string } | null {
   const content = textOrEmpty(idToken).split('.')[1] ?? ''
   const identity = parseRecordOrNull(Buffer.from(content, 'base64url').toString('utf8'))
   const sub = textOrEmpty(identity?.['sub'])

@@ -1,7 +1,7 @@
 import { open, readFile, stat, type FileHandle } from 'node:fs/promises'
 import { serviceOrigin } from '#main/core/origins.ts'
 import { parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
-import { classifyThrown, DriveError } from './drive-error.ts'
+import { DriveError } from './drive-error.ts'
 import {
   DRIVE_CHUNK_BYTES,
   DRIVE_MIN_BYTES_PER_SECOND,
@@ -39,7 +39,7 @@ export async function uploadFile(request: UploadRequest): Promise<UploadResult> 
   return size > DRIVE_RESUMABLE_THRESHOLD_BYTES ? resumableUpload(request, size) : multipartUpload(request)
 }
 
-async function multipartUpload(request: UploadRequest): Promise<UploadResult> {
+export async function multipartUpload(request: UploadRequest): Promise<UploadResult> {
   const content = await readFile(request.path)
   const boundary = `corvane-${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`
   const body = Buffer.concat([
@@ -75,12 +75,12 @@ async function multipartUpload(request: UploadRequest): Promise<UploadResult> {
 }
 
 /** Piece by piece: whatever the file's size, no more than one of them is in memory. */
-async function resumableUpload(request: UploadRequest, size: number): Promise<UploadResult> {
+export async function resumableUpload(request: UploadRequest, size: number): Promise<UploadResult> {
   const file = await open(request.path)
   try {
     for (let session = 0; session < LONGEST_SESSIONS; session += 1) {
       const address = await startSession(request, size)
-      if (!address) return { kind: 'conflict' }
+      if (address === 'conflict') return { kind: 'conflict' }
       const result = await sendPieces(request, file, size, address)
       if (result) return result
     }
@@ -90,8 +90,8 @@ async function resumableUpload(request: UploadRequest, size: number): Promise<Up
   throw new DriveError('transient', 'unknown', 'Upload session expired twice.')
 }
 
-/** Answers the session's address, which is as secret as a token; null when the reserved id is taken. */
-async function startSession(request: UploadRequest, size: number): Promise<string | null> {
+/** The session's address is as secret as a token. `conflict`: the reserved id is taken. */
+export async function startSession(request: UploadRequest, size: number): Promise<string> {
   const response = await driveFetch(driveUpload('?uploadType=resumable&fields=id'), {
     method: 'POST',
     headers: {
@@ -105,7 +105,7 @@ async function startSession(request: UploadRequest, size: number): Promise<strin
   if (response.status !== 409 && !response.ok)
     throw await uploadErrorFromResponse(response, 'resumable start')
   await dropAnswer(response)
-  if (response.status === 409) return null
+  if (response.status === 409) return 'conflict'
   const address = response.headers.get('location')
   if (!address?.startsWith(`${serviceOrigin('googleApi')}/`)) {
     throw new DriveError('transient', 'unknown', 'Drive returned an unexpected upload location.')

@@ -12,6 +12,8 @@ import { registerAdminRecipesIpc } from '#main/core/maker/admin-recipes-ipc.ts'
 import { registerAdminRequestsIpc } from '#main/core/maker/admin-requests-ipc.ts'
 import { registerFontsIpc } from '#main/core/maker/fonts-ipc.ts'
 import { registerTelemetryIpc } from '#main/core/telemetry/telemetry-ipc.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { registerDriveHandlers } from '#main/drive/drive-ipc.ts'
 import { registerGenerationIpc } from '#main/generation/generation-ipc.ts'
 import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
 import { registerLocalJobsIpc } from '#main/library/local-jobs-ipc.ts'
@@ -42,6 +44,7 @@ export function registerChannels(handle: Handle): void {
   registerAdminRecipesIpc(handle)
   registerAdminRequestsIpc(handle)
   registerFontsIpc(handle)
+  registerDriveHandlers(handle, (kind) => trackTelemetry('integration', { kind }))
   registerAppIpc(handle)
   registerOpenRouterKeysIpc(handle)
   registerOpenRouterIpc(handle)

@@ -23,6 +23,8 @@ import { refreshAdminRecipesFromRemote } from '#main/core/maker/admin-recipes.ts
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { refreshGoogleFonts } from '#main/core/maker/font-catalogue.ts'
 import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { offerToDrive, startDrive } from '#main/drive/drive-on-demand.ts'
+import { requeueInterruptedDriveUploads } from '#main/drive/upload-queue.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
@@ -101,7 +103,9 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   await loadActiveOpenRouterKey()
   failOrphanedGenerations()
   inBackground('[social-thumbs]', pruneSocialThumbs)
-  setGeneratedFileHook((_generationId, fileName, local) => {
+  requeueInterruptedDriveUploads()
+  setGeneratedFileHook((generationId, fileName, local) => {
+    offerToDrive(generationId, fileName)
     if (!local) tagGeneratedMediaFile(fileName)
   })
   pruneOldLogRows()
@@ -123,6 +127,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   await desktop
   await createWindow()
   launchState = 'ready'
+  startDrive()
   setupAppUpdate(rendererSecurity().handle)
   inBackground('[brand-logo:migrate]', repairBrandLogos)
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))

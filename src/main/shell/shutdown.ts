@@ -4,6 +4,7 @@ import { findAppWindow } from '#desktop/windows.ts'
 import { stopControlServer } from '#main/control/control-server.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
 import { stopTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { stopDrive } from '#main/drive/drive-on-demand.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
 import { writesFinished } from '#main/media/atomic-write.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
@@ -18,6 +19,7 @@ export function arrangeShutdown(): void {
   holdQuitWhile(() => !quitConfirmed && requestQuitConfirmation())
   onQuit(stopTelemetry)
   onQuit(stopControlServer)
+  onQuit(stopDrive)
   onQuit(stopWorker)
   onWindowsClosedForGood(finishWriting)
   onWindowsClosedForGood(closeDatabase)

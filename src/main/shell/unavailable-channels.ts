@@ -1,13 +1,11 @@
 import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
-import { gdriveMembers } from '#bridge/gdrive.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { socialMembers } from '#bridge/social.ts'
 import { expectedFailure } from '#main/core/channel-errors.ts'
-import { DRIVE_DEFAULT_FOLDER_NAME } from '#shared/drive/drive-sync.ts'
 
 interface Member {
   kind: string
@@ -22,27 +20,6 @@ export function registerUnavailableChannels(handle: Handle): void {
   for (const { kind, channel } of UNAVAILABLE_FAMILIES.flatMap((members) => Object.values<Member>(members))) {
     if (kind === 'request') handle(channel, notAvailable)
   }
-  registerHandlers(handle, gdriveMembers, {
-    getDriveStatus: () => ({
-      ok: true,
-      status: {
-        configured: false,
-        state: 'disconnected',
-        email: null,
-        folderName: DRIVE_DEFAULT_FOLDER_NAME,
-        folderUrl: null,
-        counts: { pending: 0, uploading: 0, failed: 0, done: 0 },
-      },
-    }),
-    connectDrive: driveNotConfigured,
-    cancelDriveConnect: driveNotConfigured,
-    disconnectDrive: driveNotConfigured,
-    setDriveFolderName: driveNotConfigured,
-    retryFailedDriveUploads: driveNotConfigured,
-    getDriveItemStatuses: driveNotConfigured,
-    syncDriveFile: driveNotConfigured,
-    verifyDriveFile: driveNotConfigured,
-  })
   registerHandlers(handle, controlMembers, {
     getControlServerStatus: notAvailable,
     getClaudeDesktopMcpSetup: notAvailable,
@@ -50,10 +27,6 @@ export function registerUnavailableChannels(handle: Handle): void {
     getClaudeExtensionState: notAvailable,
     openClaudeDesktop: notAvailable,
   })
-}
-
-function driveNotConfigured(): IpcFailure {
-  return expectedFailure({ error: 'not_configured', code: 'not_configured' })
 }
 
 function notAvailable(): IpcFailure {

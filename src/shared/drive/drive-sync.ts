@@ -6,6 +6,7 @@ export const DRIVE_STATUS_BATCH_MAX = 500
 
 export const DRIVE_SETTING_AUTO_UPLOAD = 'gdrive.autoUpload'
 export const DRIVE_SETTING_FOLDER_LAYOUT = 'gdrive.folderLayout'
+export const DRIVE_SETTING_FOLDER_NAME = 'gdrive.folderName'
 
 export type DriveCategory = 'generations' | 'brand' | 'cutouts' | 'upscales'
 

@@ -1,0 +1,38 @@
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { getAccountSummary } from './drive-account.ts'
+import { isDriveConfigured } from './google-client.ts'
+
+// The way to the drive for start, quit and every new picture. A studio without an account loads nothing beyond it.
+
+export function startDrive(): void {
+  whereConnected('gdrive-start', async () => {
+    const { startDriveSyncOnLaunch } = await import('./upload-worker.ts')
+    startDriveSyncOnLaunch()
+  })
+}
+
+/** Uploads under way end here and are taken up by the next start. */
+export function stopDrive(): void {
+  whereConnected('gdrive-stop', async () => {
+    const { stopDriveWorker } = await import('./upload-worker.ts')
+    stopDriveWorker()
+  })
+}
+
+export function offerToDrive(generationId: string, fileName: string): void {
+  whereConnected('gdrive-enqueue', async () => {
+    const { enqueueDriveUploadForGeneratedFile } = await import('./queue-files.ts')
+    enqueueDriveUploadForGeneratedFile(generationId, fileName)
+  })
+}
+
+/** Nobody waits for it, and nothing else fails with it. */
+function whereConnected(context: string, work: () => Promise<void>): void {
+  try {
+    if (isDriveConfigured() && getAccountSummary()) {
+      work().catch((error: unknown) => captureHandled(error, context))
+    }
+  } catch (error) {
+    captureHandled(error, context)
+  }
+}

@@ -1,0 +1,100 @@
+import { basename } from 'node:path'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { getSetting } from '#main/core/database/settings.ts'
+import { findFinishedImage, getFinishedImage, type FinishedImage } from '#main/generation/finished-images.ts'
+import { findMediaFile } from '#main/media/media-folder.ts'
+import { LONGEST_FILE_NAME } from '#main/media/media-names.ts'
+import {
+  DRIVE_CATEGORY_SETTING,
+  DRIVE_SETTING_AUTO_UPLOAD,
+  DRIVE_SETTING_FOLDER_LAYOUT,
+  driveCategoryForFileName,
+  type DriveCategory,
+} from '#shared/drive/drive-sync.ts'
+import { brandLogoSvgSibling, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
+import { getAccountSummary, isDisconnecting } from './drive-account.ts'
+import { brandScope, ROOT_SCOPE } from './drive-folders.ts'
+import { broadcastDriveStatus } from './drive-status.ts'
+import { isDriveConfigured } from './google-client.ts'
+import { insertUpload } from './upload-queue.ts'
+import { wakeDriveWorker } from './upload-worker.ts'
+
+/** Every new picture comes by here. What goes wrong is ours alone: the picture is made. */
+export function enqueueDriveUploadForGeneratedFile(generationId: string, fileName: string): void {
+  try {
+    const category = wantedCategory(fileName)
+    const image = category && getFinishedImage(generationId)
+    if (!category || !image) return
+    const queued = queueGeneratedFile(image, fileName, category)
+    announceQueued(queued)
+    if (queued.length > 0) setImmediate(wakeLater)
+  } catch (error) {
+    captureHandled(error, 'gdrive-enqueue')
+  }
+}
+
+/** Null for what is switched off, and while there is nowhere to send it. A new sign-in may come later. */
+function wantedCategory(fileName: string): DriveCategory | null {
+  if (!isDriveConfigured() || isDisconnecting() || !getAccountSummary()) return null
+  const category = driveCategoryForFileName(fileName)
+  const isOn = (setting: string) => getSetting(setting) !== '0'
+  return category && isOn(DRIVE_SETTING_AUTO_UPLOAD) && isOn(DRIVE_CATEGORY_SETTING[category])
+    ? category
+    : null
+}
+
+function wakeLater(): void {
+  try {
+    wakeDriveWorker()
+  } catch (error) {
+    captureHandled(error, 'gdrive-wake')
+  }
+}
+
+/** Answers the names that were new to the queue. A brand's logo takes its drawing along. */
+export function queueGeneratedFile(
+  image: FinishedImage,
+  fileName: string,
+  category: DriveCategory,
+): string[] {
+  const [brandId, ...others] = image.brandIds
+  const ownFolder = getSetting(DRIVE_SETTING_FOLDER_LAYOUT) === 'brand' && others.length === 0 && brandId
+  const folderScope = ownFolder ? brandScope(ownFolder) : ROOT_SCOPE
+  const drawing = brandLogoSvgSibling(fileName)
+  const hasDrawing = drawing !== null && drawing !== fileName && isMediaFile(drawing)
+  return [fileName, ...(hasDrawing ? [drawing] : [])].filter((name) =>
+    insertUpload({ generationId: image.id, fileName: name, category, folderScope }),
+  )
+}
+
+export function announceQueued(fileNames: readonly string[]): void {
+  for (const fileName of fileNames) broadcastDriveStatus({ type: 'item', fileName, status: 'pending' })
+}
+
+export function isMediaFile(fileName: string): boolean {
+  const found = findMediaFile(fileName)
+  return found.ok && found.fullPath !== null
+}
+
+/** The picture behind a file that may be sent; null for everything that wasn't made here. */
+export function eligibleRef(fileName: string): FinishedImage | null {
+  if (!driveCategoryForFileName(fileName)) return null
+  return findFinishedImage(fileName) ?? findFinishedImage(recordedName(fileName))
+}
+
+/** A logo is known by its picture, not by the drawing beside it. */
+export function recordedName(fileName: string): string {
+  const isDrawing = isBrandLogoFileName(fileName) && /\.svg$/i.test(fileName)
+  return isDrawing ? `${fileName.slice(0, -4)}.jpg` : fileName
+}
+
+export function isPlainBasename(name: unknown): name is string {
+  return (
+    typeof name === 'string' &&
+    name.length >= 1 &&
+    name.length <= LONGEST_FILE_NAME &&
+    name === basename(name) &&
+    !name.includes('\\') &&
+    !name.startsWith('.')
+  )
+}

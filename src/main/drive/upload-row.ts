@@ -1,0 +1,92 @@
+import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory, resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { mimeTypeForExtension } from '#main/media/media-names.ts'
+import { abortedError, DriveError } from './drive-error.ts'
+import { fileExists, reserveFileId } from './drive-files.ts'
+import { forgetFolder, resolveFolder } from './drive-folders.ts'
+import { uploadFile } from './upload-file.ts'
+import { clearReservation, storeReservation, storeUploadFolder, type QueuedUpload } from './upload-queue.ts'
+
+/**
+ * Brings one file into the drive and answers its id there. The id is reserved and stored before anything is sent: after
+ * a lost answer or a sudden end the next attempt finds the file instead of making it again.
+ */
+export async function uploadRow(row: QueuedUpload, accountSub: string, signal: AbortSignal): Promise<string> {
+  let reserved = row.reserved_file_id
+  if (reserved && row.reserved_account_sub !== accountSub) {
+    clearReservation(row.id)
+    reserved = null
+  }
+  if (reserved && (await fileExists(reserved, signal))) return reserved
+  const path = await localFile(row.file_name)
+  if (!reserved) {
+    reserved = await reserveFileId(signal)
+    requireWanted(signal)
+    storeReservation(row.id, reserved, accountSub)
+  }
+  const folderId = await resolveFolder(accountSub, row.folder_scope, signal)
+  requireWanted(signal)
+  storeUploadFolder(row.id, folderId)
+  return send(row, { accountSub, path, folderId, fileId: reserved, signal })
+}
+
+interface Sending {
+  accountSub: string
+  path: string
+  folderId: string
+  fileId: string
+  signal: AbortSignal
+}
+
+async function send(
+  row: QueuedUpload,
+  { accountSub, path, folderId, fileId, signal }: Sending,
+): Promise<string> {
+  const { file_name: name } = row
+  try {
+    const mimeType = mimeTypeForFileName(name)
+    const result = await uploadFile({ path, name, mimeType, folderId, fileId, uploadId: row.id, signal })
+    if (result.kind === 'created') return result.id
+  } catch (error) {
+    requireWanted(signal)
+    if (error instanceof DriveError && error.parentMissing) forgetFolder(accountSub, row.folder_scope)
+    if (error instanceof DriveError && error.cls === 'permanent' && error.code === 'rejected') {
+      clearReservation(row.id)
+    }
+    // Such is how a disk looks that was pulled out in the middle.
+    if (!(error instanceof DriveError) || error.code === 'file_missing') await requireMediaFolder()
+    throw error
+  }
+  if (await fileExists(fileId, signal)) return fileId
+  requireWanted(signal)
+  clearReservation(row.id)
+  throw new DriveError('transient', 'unknown', 'Reserved Drive id was already used.')
+}
+
+export function mimeTypeForFileName(fileName: string): string {
+  return mimeTypeForExtension(extname(fileName))
+}
+
+async function localFile(fileName: string): Promise<string> {
+  const found = await resolveMediaFilePath(fileName)
+  const isFile = found.ok && (await stat(found.fullPath).catch(() => null))?.isFile()
+  if (found.ok && isFile) return found.fullPath
+  await requireMediaFolder()
+  throw new DriveError('permanent', 'file_missing', 'The local file no longer exists.')
+}
+
+/** While the disk with the pictures is away, they wait as they do without a network. */
+async function requireMediaFolder(): Promise<void> {
+  try {
+    await requireMediaDrive(getMediaDirectory())
+  } catch {
+    throw new DriveError('offline', 'network', 'The disk with the media folder is not connected.')
+  }
+}
+
+/** What nobody wants any more changes nothing in the queue. */
+function requireWanted(signal: AbortSignal): void {
+  if (signal.aborted) throw abortedError()
+}

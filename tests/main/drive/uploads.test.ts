@@ -1,0 +1,359 @@
+import assert from 'node:assert/strict'
+import { randomBytes } from 'node:crypto'
+import { renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { after, beforeEach, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
+import { setOnlineCheck } from '#desktop/network.ts'
+import { getDatabase } from '#main/core/database/database.ts'
+import { setSetting } from '#main/core/database/settings.ts'
+import { disconnectDrive, retryFailedDriveUploads, setDriveFolderName } from '#main/drive/drive-connection.ts'
+import { getDriveStatus } from '#main/drive/drive-status.ts'
+import { enqueueDriveUploadForGeneratedFile } from '#main/drive/queue-files.ts'
+import { getDriveItemStatuses, syncDriveFile, verifyDriveFile } from '#main/drive/single-files.ts'
+import { countUploads, insertUpload } from '#main/drive/upload-queue.ts'
+import {
+  driveBackoffMs,
+  driveOfflineDelayMs,
+  endOfflinePause,
+  startDriveWorker,
+} from '#main/drive/upload-worker.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
+import type { Answering, ReceivedRequest } from '#stand-ins/stand-in.ts'
+import { driveRefusal, FOLDER_TYPE, JONAS, MIRA } from '#stand-ins/google.ts'
+import { makePicture, openDriveStudio } from '../../support/drive.ts'
+import { until } from '../../support/until.ts'
+
+const { google, events, signIn, close } = await openDriveStudio()
+after(close)
+
+const LARGE = 20 * 1024 ** 2
+
+beforeEach(async () => {
+  await disconnectDrive()
+  getDatabase().exec('DELETE FROM drive_uploads; DELETE FROM drive_folders; DELETE FROM generated_images')
+  google.drive.files.clear()
+  await signIn()
+  google.requests.length = 0
+  events.length = 0
+})
+
+function send(fileName: string, content: Uint8Array | string = fileName, brandIds: string[] = []): void {
+  enqueueDriveUploadForGeneratedFile(makePicture(fileName, content, brandIds), fileName)
+}
+
+function inDrive(fileName: string) {
+  return [...google.drive.files.values()].filter(({ name }) => name === fileName)
+}
+
+function rowOf(fileName: string) {
+  return getDatabase().prepare('SELECT * FROM drive_uploads WHERE file_name = ?').get(fileName)
+}
+
+/** Ends every wait for the next attempt. */
+function becomeImpatient(): void {
+  getDatabase().exec('UPDATE drive_uploads SET next_attempt_at = 0')
+  startDriveWorker()
+}
+
+async function sent(...fileNames: string[]): Promise<void> {
+  await until(() => {
+    if (fileNames.some((name) => rowOf(name)?.['attempts'] !== 0)) becomeImpatient()
+    return fileNames.every((name) => rowOf(name)?.['status'] === 'done')
+  })
+}
+
+test('new files of every kind that is switched on arrive whole, in one folder, and once', async () => {
+  const picture = randomBytes(300_000)
+  const exactlyFive = randomBytes(5 * 1024 ** 2)
+  const large = randomBytes(LARGE)
+  setSetting('gdrive.upload.upscales', '0')
+  send('gen-1.png', picture)
+  send('gen-1.png', picture)
+  send('cutout-1.png', exactlyFive)
+  send('upscale-1.png')
+  send('ref-1.png')
+  send('brand-pattern-1.png', large)
+  await sent('gen-1.png', 'cutout-1.png', 'brand-pattern-1.png')
+  setSetting('gdrive.upload.upscales', '1')
+
+  const files = [...google.drive.files.values()]
+  const folders = files.filter(({ mimeType }) => mimeType === FOLDER_TYPE)
+  assert.deepEqual(
+    folders.map(({ name }) => name),
+    ['Corvane'],
+  )
+  const found = files.filter(({ mimeType }) => mimeType === 'image/png')
+  assert.deepEqual(found.map(({ name }) => name).toSorted(), [
+    'brand-pattern-1.png',
+    'cutout-1.png',
+    'gen-1.png',
+  ])
+  for (const [name, content] of [
+    ['gen-1.png', picture],
+    ['cutout-1.png', exactlyFive],
+    ['brand-pattern-1.png', large],
+  ] as const) {
+    const [file] = inDrive(name)
+    assert.ok(content.equals(file?.content ?? new Uint8Array()), name)
+    assert.deepEqual(file?.parents, [folders[0]?.id])
+    assert.deepEqual(file?.appProperties, { corvaneId: rowOf(name)?.['id'] })
+  }
+  const pieces = google.requestsTo('PUT /upload/drive/v3/files').map(({ body }) => body.length / 1024 ** 2)
+  assert.deepEqual(pieces, [8, 8, 4])
+})
+
+test('files of one brand get its folder, which is made once however many want it', async () => {
+  setSetting('gdrive.folderLayout', 'brand')
+  getDatabase().exec(`INSERT INTO brands (id, name, created_at, updated_at) VALUES ('b1', 'Salt/Rye', 0, 0)`)
+  send('brand-a.png', 'a', ['b1'])
+  send('brand-b.png', 'b', ['b1'])
+  send('gen-both.png', 'c', ['b1', 'b2'])
+  await sent('brand-a.png', 'brand-b.png', 'gen-both.png')
+  setSetting('gdrive.folderLayout', 'flat')
+  const folderOf = (name: string) => google.drive.files.get(inDrive(name)[0]?.parents[0] ?? '')
+  assert.equal(folderOf('brand-a.png')?.name, 'Salt Rye')
+  assert.equal(folderOf('brand-b.png'), folderOf('brand-a.png'))
+  assert.equal(folderOf('gen-both.png')?.name, 'Corvane')
+})
+
+/** The drive does what it was asked, but its answer never arrives. */
+const loseAnswer: Answering = (request) => {
+  google.serve(request)
+  return { hangUp: true }
+}
+const onlyHalfArrives: Answering = (request) => {
+  const half = request.body.subarray(0, 4 * 1024 ** 2)
+  return google.serve({ ...request, body: half } as ReceivedRequest)
+}
+
+const troubles: { title: string; route: string; answers: Answering[]; size?: number }[] = [
+  { title: 'a lost answer', route: 'POST /upload/drive/v3/files', answers: [loseAnswer] },
+  { title: 'a broken connection', route: 'POST /upload/drive/v3/files', answers: [{ hangUp: true }] },
+  { title: 'a busy drive', route: 'POST /upload/drive/v3/files', answers: [{ status: 503, body: '<html>' }] },
+  {
+    title: 'a limit on requests',
+    route: 'GET /drive/v3/files/generateIds',
+    answers: [driveRefusal(403, 'userRateLimitExceeded'), { status: 429 }],
+  },
+  {
+    title: 'an id that is taken by something else',
+    route: 'POST /upload/drive/v3/files',
+    answers: [driveRefusal(409, 'fileIdInUse')],
+  },
+  { title: 'a token that has ended', route: 'POST /upload/drive/v3/files', answers: [{ status: 401 }] },
+  { title: 'an unreadable answer', route: 'GET /drive/v3/files/generateIds', answers: [{ body: '<html>' }] },
+  {
+    title: 'a lost answer to the last piece',
+    route: 'PUT /upload/drive/v3/files',
+    answers: [(request) => google.serve(request), (request) => google.serve(request), loseAnswer],
+    size: LARGE,
+  },
+  {
+    title: 'a session that has expired',
+    route: 'PUT /upload/drive/v3/files',
+    answers: [(request) => google.serve(request), { status: 404 }],
+    size: LARGE,
+  },
+  {
+    title: 'a piece of which only half arrives',
+    route: 'PUT /upload/drive/v3/files',
+    answers: [onlyHalfArrives],
+    size: LARGE,
+  },
+  {
+    title: 'a session elsewhere',
+    route: 'POST /upload/drive/v3/files',
+    answers: [{ headers: { location: 'https://example.com/upload' }, body: '' }],
+    size: LARGE,
+  },
+]
+
+for (const { title, route, answers, size = 1000 } of troubles) {
+  test(`a file arrives whole and once after ${title}`, async () => {
+    const content = randomBytes(size)
+    for (const answer of answers) google.answerOnce(route, answer)
+    send('gen-1.png', content)
+    await sent('gen-1.png')
+    const [file, ...others] = inDrive('gen-1.png')
+    assert.ok(content.equals(file?.content ?? new Uint8Array()))
+    assert.equal(others.length, 0)
+    assert.equal(rowOf('gen-1.png')?.['drive_file_id'], file?.id)
+  })
+}
+
+test('what the drive refuses for good is told once, and a retry begins anew', async () => {
+  google.drive.setRoom(5)
+  send('gen-1.png', 'too large for this drive')
+  await until(() => rowOf('gen-1.png')?.['status'] === 'failed')
+  assert.equal(rowOf('gen-1.png')?.['last_error'], 'storage_full')
+  assert.deepEqual(events.at(-1), { type: 'failed', fileName: 'gen-1.png', code: 'storage_full' })
+  google.drive.setRoom(15 * 1024 ** 3)
+  assert.equal(retryFailedDriveUploads(), 1)
+  await sent('gen-1.png')
+
+  send('gen-2.png')
+  rmSync(join(getMediaDirectory(), 'gen-2.png'))
+  await until(() => rowOf('gen-2.png')?.['status'] === 'failed')
+  assert.equal(rowOf('gen-2.png')?.['last_error'], 'file_missing')
+})
+
+test('the eighth failure in a row is the last', async () => {
+  google.answer('POST /upload/drive/v3/files', { status: 500 })
+  send('gen-1.png')
+  await until(() => {
+    if (rowOf('gen-1.png')?.['status'] === 'pending') becomeImpatient()
+    return rowOf('gen-1.png')?.['status'] === 'failed'
+  })
+  google.answer('POST /upload/drive/v3/files', google.serve)
+  assert.equal(rowOf('gen-1.png')?.['attempts'], 8)
+  assert.equal(google.requestsTo('POST /upload/drive/v3/files').length, 8)
+})
+
+test('waits grow to half an hour after failures, and to five minutes without a network', () => {
+  for (const [index, minutes] of [0.5, 1, 2, 4, 8, 16, 30].entries()) {
+    const wait = driveBackoffMs(index + 1) / 60_000
+    assert.ok(Math.abs(wait / minutes - 1) <= 0.2, `${wait} is about ${minutes}`)
+  }
+  assert.deepEqual([0, 1, 2, 3, 4, 9].map(driveOfflineDelayMs), [30e3, 60e3, 120e3, 240e3, 300e3, 300e3])
+})
+
+test('a folder that was thrown away is made anew for the next file', async () => {
+  send('gen-1.png')
+  await sent('gen-1.png')
+  const folder = google.drive.files.get(inDrive('gen-1.png')[0]?.parents[0] ?? '')
+  assert.ok(folder)
+  folder.trashed = true
+  send('gen-2.png')
+  await sent('gen-2.png')
+  assert.notEqual(inDrive('gen-2.png')[0]?.parents[0], folder.id)
+})
+
+/** What keeps everything from getting through; each answers how to end it. */
+const standstills: { title: string; begin: () => () => void }[] = [
+  {
+    title: 'the computer has no network',
+    begin: () => {
+      setOnlineCheck(() => false)
+      google.answer('GET /drive/v3/files/generateIds', { hangUp: true })
+      return () => {
+        setOnlineCheck(() => true)
+        google.answer('GET /drive/v3/files/generateIds', google.serve)
+      }
+    },
+  },
+  {
+    title: 'the disk with the media folder is away',
+    begin: () => {
+      const folder = getMediaDirectory()
+      setSetting('media_directory_mount', dirname(folder))
+      renameSync(folder, `${folder}-away`)
+      return () => renameSync(`${folder}-away`, folder)
+    },
+  },
+]
+
+for (const { title, begin } of standstills) {
+  test(`while ${title}, files wait without a failure, and one at a time is tried`, async () => {
+    const names = ['gen-1.png', 'gen-2.png', 'gen-3.png']
+    for (const name of names) makePicture(name, name)
+    const end = begin()
+    for (const fileName of names) {
+      insertUpload({ generationId: '', fileName, category: 'generations', folderScope: 'root' })
+    }
+    startDriveWorker()
+    await until(() => events.length > 0 && countUploads().uploading === 0)
+    events.length = 0
+    startDriveWorker()
+    await wait(50)
+    assert.equal(events.length, 0, 'nothing is tried during the pause')
+    assert.deepEqual(countUploads(), { pending: 3, uploading: 0, failed: 0, done: 0 })
+    end()
+    endOfflinePause()
+    startDriveWorker()
+    await until(() => countUploads().done === 3)
+    assert.ok(names.every((name) => rowOf(name)?.['attempts'] === 0))
+  })
+}
+
+test('an upload that ends after a disconnect changes nothing, and the file isn’t sent twice later', async () => {
+  const { promise: answered, resolve: answer } = Promise.withResolvers<void>()
+  google.answerOnce('POST /upload/drive/v3/files', async (request) => {
+    const created = google.serve(request)
+    await answered
+    return created
+  })
+  send('gen-1.png')
+  await until(() => inDrive('gen-1.png').length === 1)
+  await disconnectDrive()
+  events.length = 0
+  answer()
+  await wait(50)
+  const { status, last_error: code } = rowOf('gen-1.png') ?? {}
+  assert.deepEqual([status, code, events], ['failed', 'disconnected', []])
+
+  await signIn()
+  retryFailedDriveUploads()
+  await sent('gen-1.png')
+  assert.equal(inDrive('gen-1.png').length, 1)
+})
+
+test('a file that another account was to get goes to the new one as a whole', async () => {
+  google.answerOnce('POST /upload/drive/v3/files', { status: 500 })
+  send('gen-1.png')
+  await until(() => rowOf('gen-1.png')?.['attempts'] === 1)
+  await disconnectDrive()
+  await signIn({ account: JONAS })
+  retryFailedDriveUploads()
+  await sent('gen-1.png')
+  assert.deepEqual(
+    inDrive('gen-1.png').map(({ owner }) => owner),
+    [JONAS],
+  )
+})
+
+test('when Google ends the access all files wait, people hear of it once, and a new sign-in sends them', async () => {
+  google.endAccess(MIRA)
+  const names = ['gen-1.png', 'gen-2.png', 'gen-3.png']
+  for (const name of names) send(name)
+  await until(() => events.some(({ type }) => type === 'needs_reconnect'))
+  await wait(20)
+  send('gen-4.png')
+  assert.equal(events.filter(({ type }) => type === 'needs_reconnect').length, 1)
+  assert.deepEqual(countUploads(), { pending: 4, uploading: 0, failed: 0, done: 0 })
+  assert.ok((await signIn()).answer.ok)
+  await sent(...names, 'gen-4.png')
+})
+
+test('people see where each file stands, and can send one again that is gone from the drive', async () => {
+  send('gen-1.png')
+  await sent('gen-1.png')
+  for (const name of ['gen-2.png', 'ref-1.png', 'brand-logo-1.jpg']) makePicture(name, '')
+  const names = ['gen-1.png', 'gen-2.png', 'ref-1.png', 'brand-logo-1.svg', 'gen-unknown.png', '../gen-1.png']
+  assert.deepEqual(getDriveItemStatuses([...names, ...names]), {
+    'gen-1.png': { status: 'done', eligible: true },
+    'gen-2.png': { status: null, eligible: true },
+    'brand-logo-1.svg': { status: null, eligible: true },
+  })
+
+  google.answerOnce('GET /drive/v3/files/*', { status: 503 })
+  assert.deepEqual(await verifyDriveFile('gen-1.png'), { ok: true, status: 'done' })
+  google.drive.files.delete(inDrive('gen-1.png')[0]?.id ?? '')
+  assert.deepEqual(await verifyDriveFile('gen-1.png'), { ok: true, status: null })
+  assert.deepEqual(syncDriveFile('gen-1.png'), { ok: true, status: 'pending' })
+  await sent('gen-1.png')
+  assert.equal(inDrive('gen-1.png').length, 1)
+  for (const name of ['../gen-1.png', '.gen-1.png', 'ref-1.png', 'gen-unknown.png', 5]) {
+    assert.deepEqual(syncDriveFile(name), { ok: false, error: 'not_eligible', code: 'not_eligible' })
+  }
+})
+
+test('the folder keeps its name when the drive refuses the new one', async () => {
+  google.answerOnce('PATCH /drive/v3/files/*', { status: 503 })
+  assert.deepEqual(await setDriveFolderName('Bilder'), { ok: false, error: 'unknown', code: 'unknown' })
+  assert.equal(getDriveStatus().folderName, 'Corvane')
+  assert.equal((await setDriveFolderName(' Bilder ')).ok, true)
+  const [folder] = google.drive.files.values()
+  assert.deepEqual([getDriveStatus().folderName, folder?.name], ['Bilder', 'Bilder'])
+  setSetting('gdrive.folderName', '')
+})
