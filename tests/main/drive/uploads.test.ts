@@ -19,7 +19,7 @@ import {
   startDriveWorker,
 } from '#main/drive/upload-worker.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
-import type { Answering, ReceivedRequest } from '#stand-ins/stand-in.ts'
+import type { Answering } from '#stand-ins/stand-in.ts'
 import { driveRefusal, FOLDER_TYPE, JONAS, MIRA } from '#stand-ins/google.ts'
 import { makePicture, openDriveStudio } from '../../support/drive.ts'
 import { until } from '../../support/until.ts'
@@ -124,7 +124,7 @@ const loseAnswer: Answering = (request) => {
 }
 const onlyHalfArrives: Answering = (request) => {
   const half = request.body.subarray(0, 4 * 1024 ** 2)
-  return google.serve({ ...request, body: half } as ReceivedRequest)
+  return google.serve({ ...request, body: half })
 }
 
 const troubles: { title: string; route: string; answers: Answering[]; size?: number }[] = [
@@ -212,8 +212,8 @@ test('the eighth failure in a row is the last', async () => {
 
 test('waits grow to half an hour after failures, and to five minutes without a network', () => {
   for (const [index, minutes] of [0.5, 1, 2, 4, 8, 16, 30].entries()) {
-    const wait = driveBackoffMs(index + 1) / 60_000
-    assert.ok(Math.abs(wait / minutes - 1) <= 0.2, `${wait} is about ${minutes}`)
+    const pause = driveBackoffMs(index + 1) / 60_000
+    assert.ok(Math.abs(pause / minutes - 1) <= 0.2, `${pause} is about ${minutes}`)
   }
   assert.deepEqual([0, 1, 2, 3, 4, 9].map(driveOfflineDelayMs), [30e3, 60e3, 120e3, 240e3, 300e3, 300e3])
 })
