@@ -123,9 +123,22 @@ export function refuseOverTextLimit(
 export function refuseOverMcpRate(response: ServerResponse): boolean {
   const rate = peekMcpRate()
   if (rate.ok) return false
-  const { reason, message, retryAfterMs } = rate
-  json(response, guardStatus(reason), { ok: false, error: guardMessage(reason, message, retryAfterMs) })
+  const { status, message } = refuseByGuard(rate)
+  json(response, status, { ok: false, error: message })
   return true
+}
+
+/** What the spend guard refuses before or while paid work starts. */
+export function refuseByGuard({
+  reason = '',
+  message,
+  retryAfterMs,
+}: {
+  reason?: string | undefined
+  message: string
+  retryAfterMs?: number | undefined
+}): Refusal {
+  return new Refusal(guardStatus(reason), guardMessage(reason, message, retryAfterMs))
 }
 
 const GUARD_STATUS: Partial<Record<DenialReason, number>> = {

@@ -1,7 +1,21 @@
 import { isPackaged } from '#desktop/app.ts'
 import type { RouteHandler } from './answers.ts'
+import {
+  routeCharacterCreate,
+  routeCharacterGet,
+  routeCharacterList,
+  routeCharacterRefine,
+} from './character-routes.ts'
 import { routeDevTobrinClassify, routeDevTobrinRaw } from './development-routes.ts'
-import { routeModels, routePreview } from './generation-routes.ts'
+import { routeGenerate } from './generate-route.ts'
+import {
+  routeGeneration,
+  routeMedia,
+  routeModels,
+  routePreview,
+  routeStyleList,
+} from './generation-routes.ts'
+import { routeGrade, routeGradePresets } from './grade-routes.ts'
 import { routeHealth, routeTelemetryTool } from './service-routes.ts'
 
 type Route = {
@@ -18,7 +32,17 @@ export const ROUTES: readonly Route[] = [
   { method: 'POST', path: '/telemetry/tool', handler: routeTelemetryTool },
   { method: 'GET', path: '/health', handler: routeHealth },
   { method: 'GET', path: '/models', handler: routeModels },
+  { method: 'POST', path: '/generate', handler: routeGenerate },
+  { method: 'POST', path: '/grade', handler: routeGrade },
+  { method: 'GET', path: '/grade-presets', handler: routeGradePresets },
+  { method: 'GET', path: '/styles', handler: routeStyleList },
+  { method: 'GET', path: '/characters', handler: routeCharacterList },
+  { method: 'POST', path: '/character/create', handler: routeCharacterCreate },
+  { method: 'POST', path: '/character/refine', handler: routeCharacterRefine },
+  { method: 'GET', prefix: '/character/', handler: routeCharacterGet },
+  { method: 'GET', prefix: '/generation/', handler: routeGeneration },
   { method: 'GET', prefix: '/preview/', handler: routePreview },
+  { method: 'GET', prefix: '/media/', handler: routeMedia },
   { method: 'POST', path: '/dev/tobrin-classify', developmentOnly: true, handler: routeDevTobrinClassify },
   { method: 'POST', path: '/dev/tobrin-raw', developmentOnly: true, handler: routeDevTobrinRaw },
 ]

@@ -1,33 +1,116 @@
 import { z } from 'zod'
-import { facts, text } from '../blocks.ts'
-import { askStudio, getPicture } from '../studio.ts'
+import { MCP_GENERATION_MAX_COUNT, MCP_GENERATION_PROMPT_MAX_CHARS } from '#shared/control/request-limits.ts'
+import { isRecord } from '#shared/records.ts'
+import { facts, fits, pictures, text } from '../blocks.ts'
+import { askStudio, type Facts, getPicture, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
+import { waitFor } from '../wait-for.ts'
 
-/** Base64 makes a picture a third larger, and an answer holds 1 MB. */
-const VIEW_SIDE = 1536
-const SMALLER_VIEW_SIDE = 768
-const VIEW_MAX_CHARS = 900_000
+const VIEW_SIDES = [1536, 1024, 640]
+
+export const imageReference = z
+  .string()
+  .describe(
+    'A file name from the library, or the absolute path of a PNG, JPEG, WebP or GIF on this computer (up to 25 MB).',
+  )
 
 export const listModels = defineTool({
   name: 'list_models',
   title: 'List image models',
   description:
-    'The image models of Lunet with the aspect ratios, resolutions and qualities that each offers. Free and immediate. Only models with isEnabled true can be used; the user switches them on in the settings.',
+    'The image models of Lunet, with the aspect ratios, resolutions and qualities that each offers. Free, immediate. Only those with isEnabled true can be used; the user switches them on in the settings. generate_images picks one by itself when you name none.',
   effect: 'reads',
   input: z.object({}),
   run: async () => [facts(await askStudio('/models'))],
 })
 
+export const listStyles = defineTool({
+  name: 'list_styles',
+  title: 'List visual styles',
+  description:
+    "The user's finished visual styles, newest first. Free, immediate. Give the id of one to generate_images as styleId, and the pictures get its look. New styles are made by the user, in the window.",
+  effect: 'reads',
+  input: z.object({}),
+  run: async () => [facts(await askStudio('/styles'))],
+})
+
+export const generateImages = defineTool({
+  name: 'generate_images',
+  title: 'Make images',
+  description: `Makes 1 to ${MCP_GENERATION_MAX_COUNT} images from a description, if wanted with a brand, a visual style, a character and reference images. Paid: usually 2 to 13 cents for each image. Starts at once and answers with jobIds; get_images waits for the finished images, which takes 10 seconds to 3 minutes. Where the model can't do what you ask, the nearest is used and named in a …Change member.`,
+  effect: 'spends',
+  input: z.object({
+    prompt: z
+      .string()
+      .min(1)
+      .max(MCP_GENERATION_PROMPT_MAX_CHARS)
+      .describe(
+        'What the image shows, in full sentences: subject, setting, light, framing. Brand, style and character add their own texts.',
+      ),
+    count: z
+      .number()
+      .int()
+      .min(1)
+      .max(MCP_GENERATION_MAX_COUNT)
+      .optional()
+      .describe('How many; 1 by default.'),
+    modelId: z.string().optional().describe("From list_models. Without it, the user's first enabled model."),
+    aspectRatio: z.string().optional().describe('Such as 1:1, 4:5, 16:9; 1:1 by default.'),
+    resolution: z.enum(['1K', '2K', '4K']).optional().describe('Higher ones cost more.'),
+    quality: z.string().optional().describe('low, medium, high, xhigh or max, where the model offers it.'),
+    outputFormat: z.enum(['jpg', 'png']).optional(),
+    transparentBackground: z.boolean().optional().describe('Cuts the subject out; the result is a PNG.'),
+    brandId: z.string().optional().describe('From list_brands: the images follow this finished brand.'),
+    attachLogo: z.boolean().optional().describe("Shows the brand's logo to the model. Needs brandId."),
+    styleId: z.string().optional().describe('From list_styles.'),
+    characterId: z.string().optional().describe('From list_characters: this person appears in the images.'),
+    referenceImages: z
+      .array(imageReference)
+      .optional()
+      .describe(
+        'What the model should see: a product, a place, a pose. Say in the prompt what to take from them.',
+      ),
+  }),
+  run: async (input) => [
+    facts(await tellStudio('/generate', input)),
+    text('Next: get_images with these jobIds.'),
+  ],
+})
+
+export const getImages = defineTool({
+  name: 'get_images',
+  title: 'Get ordered images',
+  description:
+    'Waits for ordered images, up to half a minute, and shows you those that are finished. Free. While status is processing, call it again. A failed one tells why in error; order it anew only if the user wants that, for it may cost again. fullPath is where the file lies on this computer.',
+  effect: 'reads',
+  input: z.object({ jobIds: z.array(z.string()).min(1).max(20).describe('From generate_images.') }),
+  run: async ({ jobIds }) => {
+    const read = () => Promise.all(jobIds.map(readJob))
+    const images = await waitFor(read, (jobs) => jobs.every(({ status }) => status !== 'processing'))
+    const list = facts({ images })
+    const finished = images.flatMap(({ fileName }) => (typeof fileName === 'string' ? [fileName] : []))
+    return [list, ...(await pictures(finished, [list]))]
+  },
+})
+
+async function readJob(id: string): Promise<Facts> {
+  const { image, fullPath } = await askStudio(`/generation/${encodeURIComponent(id)}`)
+  const { status, error, fileName, modelId, costUsd, modelDownload } = isRecord(image) ? image : {}
+  return { id, status, error, fileName, fullPath, modelId, costUsd, modelDownload }
+}
+
 export const viewImage = defineTool({
   name: 'view_image',
   title: 'Look at an image',
   description:
-    "Shows you one image of the user's library, by its file name as other tools name it. Free and immediate. Look at what you have made before you call it finished.",
+    "Shows you one image of the user's library, larger than other tools do. Free, immediate. Use it to judge details before you call something finished.",
   effect: 'reads',
-  input: z.object({ fileName: z.string().describe('The file name in the library, without a folder.') }),
+  input: z.object({ fileName: z.string().describe('As other tools name it, without a folder.') }),
   run: async ({ fileName }) => {
-    const large = await getPicture(fileName, VIEW_SIDE)
-    const picture = large.data.length < VIEW_MAX_CHARS ? large : await getPicture(fileName, SMALLER_VIEW_SIDE)
-    return [text(fileName), { type: 'image', ...picture }]
+    for (const side of VIEW_SIDES) {
+      const blocks = [text(fileName), { type: 'image', ...(await getPicture(fileName, side)) } as const]
+      if (fits(blocks)) return blocks
+    }
+    return [text(`${fileName} is too large to be shown here. The user can see it in Lunet's library.`)]
   },
 })
