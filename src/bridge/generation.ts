@@ -35,6 +35,8 @@ export interface GenerationBatchRequest {
   userPrompt?: string | null
   taskKey?: string | null
   taskLabel?: string | null
+  /** Tells equal requests of one launch apart. Only the guard against double orders reads it. */
+  repetition?: number
 }
 
 /** `deduplicated` tells that the identical request of a moment ago already started these jobs. */

@@ -4,6 +4,7 @@ import { useAdminModels } from '#interface/account/admin-models.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import { createLivingCanvas, type LivingCanvas } from './living-canvas.ts'
+import { resumeOutputs } from './runner/run-outputs.ts'
 
 interface OpenCanvas {
   canvas: LivingCanvas
@@ -67,6 +68,7 @@ function keepOpen(canvas: LivingCanvas): OpenCanvas {
     )
   })
   openCanvases.set(canvas.id, open)
+  resumeOutputs(canvas)
   return open
 }
 

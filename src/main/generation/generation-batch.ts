@@ -93,7 +93,7 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
     broadcastGuardTripped(order.source, reason, message)
     return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
   }
-  const fingerprint = orderFingerprint(order, count, references.names)
+  const fingerprint = orderFingerprint(order, count, references.names, wanted.repetition)
   const earlier = findRecentOrder(fingerprint)
   if (earlier) return { ok: true, jobIds: earlier, deduplicated: true }
   // In the order in which images of the same moment are listed, so that they keep their places in the feed.
@@ -196,7 +196,12 @@ function backgroundDirective(native: boolean, keyColor: KeyColorName | null): st
   return keyColor ? [transparentBackgroundDirective(keyColor)] : []
 }
 
-function orderFingerprint(order: Order, count: number, referenceFileNames: string[]): string {
+function orderFingerprint(
+  order: Order,
+  count: number,
+  referenceFileNames: string[],
+  repetition: unknown,
+): string {
   const brandIds: string[] = JSON.parse(order.brand_ids ?? '[]')
   return requestFingerprint({
     modelId: order.model_id,
@@ -211,6 +216,7 @@ function orderFingerprint(order: Order, count: number, referenceFileNames: strin
       order.transparent_native ? 'native' : (order.transparent_bg_color ?? ''),
       order.resolution ?? '',
       order.quality ?? '',
+      ...(Number.isInteger(repetition) ? [String(repetition)] : []),
     ].join('|'),
   })
 }

@@ -111,6 +111,7 @@ test('a double click gets the same images, anything different its own', async ()
     { orchestrationId: 3 },
     { brandIds: ['b'] },
     { count: 2 },
+    { repetition: 1 },
   ]
   for (const variation of variations) {
     const [row] = await startedRows({ prompt, ...variation })

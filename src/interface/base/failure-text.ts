@@ -1,0 +1,57 @@
+import type { IpcFailure } from '#bridge/ipc-result.ts'
+import {
+  BRAND_MIN_BALANCE_CENTS,
+  INSUFFICIENT_BRAND_BALANCE,
+  INSUFFICIENT_IMAGE_BALANCE,
+  INSUFFICIENT_KEY_LIMIT,
+} from '#shared/account/spend-limits.ts'
+import {
+  classifyOpenRouterError,
+  isAccountFailure,
+  isInvalidKeyError,
+  isKeyLimitError,
+} from '#shared/account/openrouter-errors.ts'
+import { messageExists, translate } from '../messages.ts'
+
+/**
+ * What a failure says to the user: its own sentence, where it has one that people understand. A failed answer of the
+ * main process can be given whole; then the category of a failed call decides, not its words. `fallback` is for a
+ * failure without any.
+ */
+export function failureText(cause: unknown, fallback = translate('common.error')): string {
+  const { error, errorCategory, reason } = readFailure(cause)
+  // All that a request says when nothing answered it.
+  if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
+  const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
+  if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
+  // The decoder's own words.
+  if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
+  if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
+  if (isKeyLimitError(error) || error === INSUFFICIENT_KEY_LIMIT) {
+    return translate('generation.guard.key_limit')
+  }
+  if (error === INSUFFICIENT_BRAND_BALANCE) {
+    return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
+  }
+  if (error === INSUFFICIENT_IMAGE_BALANCE) return translate('brands.errors.lowBalanceImage')
+  const refusal = `generation.guard.${reason}`
+  if (messageExists(refusal)) return translate(refusal)
+  // Of the others only the service's own words tell what to do.
+  const account = `generation.failure.${errorCategory}`
+  if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
+  return error.trim() || fallback
+}
+
+/** The same for a record that has kept only the words of its failure. */
+export function keptFailureText(error: string): string {
+  const errorCategory = classifyOpenRouterError({ message: error })
+  const hasTooLittle = errorCategory === 'no_credits' && !isKeyLimitError(error)
+  if (hasTooLittle) return translate('generation.guard.insufficient_balance')
+  return failureText({ error, errorCategory })
+}
+
+function readFailure(cause: unknown): Omit<IpcFailure, 'ok'> {
+  if (cause instanceof Error) return { error: cause.message }
+  const isAnswer = typeof cause === 'object' && cause !== null && 'error' in cause
+  return isAnswer ? (cause as IpcFailure) : { error: String(cause) }
+}

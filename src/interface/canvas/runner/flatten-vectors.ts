@@ -1,0 +1,62 @@
+import { isPicture, nodeFileNames, sourcesInto } from '#shared/canvas/canvas-graph.ts'
+import { type CanvasNode, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
+import { bridge } from '../../bridge.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+
+type Picture = NodeOf<'image'> | NodeOf<'output'>
+
+/** From the name of a drawing to that of the picture made of it. */
+export type FlattenedFiles = ReadonlyMap<string, string>
+
+/** A node is flattened once, however many runs need it just then. */
+const underway = new WeakMap<CanvasNode, Promise<FlattenedFiles>>()
+
+/** Image models read no SVG: the pictures wired into a node become JPEGs, and stay it. */
+export async function flattenSvgInputs(canvas: LivingCanvas, id: string): Promise<FlattenedFiles> {
+  const direct = sourcesInto(canvas, id, 'image-in')
+  const split = direct.filter(({ type }) => type === 'splitter')
+  const behind = split.flatMap((splitter) => sourcesInto(canvas, splitter.id))
+  const pictures = new Set([...direct, ...behind].filter(isPicture))
+  const flattened = await Promise.all([...pictures].map((picture) => flattenPicture(canvas, picture)))
+  return new Map(flattened.flatMap((files) => [...files]))
+}
+
+function flattenPicture(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {
+  const running = underway.get(picture)
+  if (running) return running
+  if (!nodeFileNames(picture).some(isSvg)) return Promise.resolve(new Map())
+  const flattening = replaceVectors(canvas, picture).finally(() => underway.delete(picture))
+  underway.set(picture, flattening)
+  return flattening
+}
+
+async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {
+  const files = nodeFileNames(picture)
+  const flattened = new Map<string, string>()
+  canvas.updateNodeData(picture, { isUploading: true, uploadError: null })
+  try {
+    for (const name of files.filter(isSvg)) flattened.set(name, await flatten(name))
+    const { fileName, fileNames } = nodeFiles(files.map((name) => flattened.get(name) ?? name))
+    canvas.updateNodeData(picture, picture.type === 'image' ? { fileName, fileNames } : { fileName })
+    return flattened
+  } catch (error) {
+    canvas.updateNodeData(picture, { uploadError: failureText(error) })
+    throw error
+  } finally {
+    canvas.updateNodeData(picture, { isUploading: false })
+  }
+}
+
+async function flatten(name: string): Promise<string> {
+  const response = await fetch(mediaPreviewUrl(name)).catch(() => null)
+  if (!response?.ok) throw new Error(`Failed to load ${name}`)
+  const answer = await bridge.flattenSvg(await response.text())
+  if (!answer.ok) throw new Error(answer.error)
+  return answer.fileName
+}
+
+function isSvg(name: string): boolean {
+  return /\.svg$/i.test(name)
+}

@@ -1,0 +1,72 @@
+import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
+import { contextNodes } from '#shared/canvas/canvas-graph.ts'
+import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
+import { useCredits } from '#interface/account/credits.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import { captureReposers, chosenIds, mentionedCharacterIds } from './run-context.ts'
+import { resolveSettingsList } from './run-plan.ts'
+import { placeAmong } from './run-request.ts'
+
+/** Has the prompt of a node rewritten as a full brief. The node keeps both versions, and the first original. */
+export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promise<void> {
+  return canvas.whileWorking(async () => {
+    const node = canvas.node(promptId)
+    if (node?.type !== 'prompt' || !node.data.prompt.trim() || node.data.isEnriching) return
+    const { prompt, originalPrompt, enrichedPrompt } = node.data
+    canvas.updateNodeData(node, { isEnriching: true, error: null })
+    try {
+      const answer = await askForEnrichment(canvas, promptId, prompt)
+      if (!answer.ok) throw new Error(failureText(answer))
+      canvas.updateNodeData(node, {
+        prompt: answer.enrichedPrompt,
+        enrichedPrompt: answer.enrichedPrompt,
+        originalPrompt: originalPrompt && prompt === enrichedPrompt ? originalPrompt : prompt,
+        enriched: true,
+      })
+    } catch (cause) {
+      canvas.updateNodeData(node, { error: failureText(cause, translate('promptBox.enrichFailed')) })
+    } finally {
+      canvas.updateNodeData(node, { isEnriching: false })
+      void useCredits().refresh({ silent: true })
+    }
+  })
+}
+
+async function askForEnrichment(canvas: LivingCanvas, promptId: string, prompt: string) {
+  const poses = await captureReposers(canvas, promptId)
+  const fileNames = poses.flatMap(({ fileName }) => fileName || [])
+  const blocks = poses.map((pose) =>
+    posePromptBlock({ ...pose, referenceIndex: placeAmong(fileNames, pose.fileName) }),
+  )
+  return bridge.enrichPrompt(
+    [prompt, ...blocks].join('\n\n'),
+    fileNames.map((fileName) => ({ fileName })),
+    await enrichBlocks(canvas, promptId, prompt),
+  )
+}
+
+/** What enrichment knows of everything that is wired into the prompt. */
+export async function enrichBlocks(
+  canvas: LivingCanvas,
+  promptId: string,
+  prompt: string,
+): Promise<EnrichPromptOptions> {
+  const settings = resolveSettingsList(canvas, promptId)
+  const brands = contextNodes(canvas, promptId, 'brand')
+  const [characterId = null] = [
+    ...chosenIds(contextNodes(canvas, promptId, 'character'), 'characterId'),
+    ...(await mentionedCharacterIds(prompt)),
+  ]
+  const [wiredBrandId = null] = chosenIds(brands, 'brandId')
+  const [styleId = null] = chosenIds(contextNodes(canvas, promptId, 'style'), 'styleId')
+  return {
+    styleId,
+    characterId,
+    brandId: brands.length > 0 ? wiredBrandId : canvas.globals.brandId,
+    modelId: settings[0]?.model ?? null,
+    transparentBg: settings.length > 0 && settings.every(({ transparentBg }) => transparentBg),
+  }
+}

@@ -1,0 +1,152 @@
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import { imageInputFiles } from '#shared/canvas/canvas-graph.ts'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import { ensureTitle } from '../canvas-title.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import { type FlattenedFiles, flattenSvgInputs } from './flatten-vectors.ts'
+import { gatherRunContext } from './run-context.ts'
+import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+import { type PlannedRun, planRuns } from './run-plan.ts'
+import { type RunContext, runRequest } from './run-request.ts'
+
+type PromptNode = NodeOf<'prompt'>
+
+interface PlannedOutput extends PlannedRun {
+  output: NodeOf<'output'>
+}
+
+/**
+ * Makes every image that a prompt node plans, and ends when all of them have. It goes on without its page. A chain
+ * also gives the image of the step before.
+ */
+export function runPrompt(
+  canvas: LivingCanvas,
+  promptId: string,
+  chainedFile: string | null = null,
+): Promise<RunResult[]> {
+  return canvas.whileWorking(async () => {
+    const node = canvas.node(promptId)
+    if (node?.type !== 'prompt' || !node.data.prompt.trim()) return []
+    const planned = planRuns(canvas, promptId)
+    if (planned.length === 0) {
+      canvas.updateNodeData(node, { error: translate('errors.noSettingsConnected') })
+      return []
+    }
+    const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, run) }))
+    countRun(canvas, node, 1)
+    void ensureTitle(canvas, node.data.prompt)
+    try {
+      return await makeImages(canvas, node, outputs, chainedFile)
+    } finally {
+      countRun(canvas, node, -1)
+    }
+  })
+}
+
+function createOutput(canvas: LivingCanvas, node: PromptNode, { settings }: PlannedRun): NodeOf<'output'> {
+  const { model, aspectRatio, transparentBg } = settings
+  return createOutputNode(canvas, node, {
+    prompt: node.data.prompt,
+    model,
+    aspectRatio,
+    outputFormat: transparentBg ? 'png' : settings.outputFormat,
+  })
+}
+
+/** A node may run again before its last images are there. */
+function countRun(canvas: LivingCanvas, node: PromptNode, change: 1 | -1): void {
+  const runRefCount = Math.max(0, (node.data.runRefCount ?? 0) + change)
+  canvas.updateNodeData(node, {
+    runRefCount,
+    isGenerating: runRefCount > 0,
+    ...(change === 1 && { error: null }),
+  })
+}
+
+async function makeImages(
+  canvas: LivingCanvas,
+  node: PromptNode,
+  outputs: readonly PlannedOutput[],
+  chainedFile: string | null,
+): Promise<RunResult[]> {
+  // What is typed from now on belongs to the next run.
+  const { prompt, enriched } = node.data
+  let flattened: FlattenedFiles
+  let context: RunContext
+  try {
+    flattened = await flattenSvgInputs(canvas, node.id)
+    context = await gatherRunContext(canvas, node.id, prompt)
+  } catch (cause) {
+    const error = failureText(cause)
+    canvas.updateNodeData(node, { error })
+    for (const { output } of outputs) failOutput(canvas, output, error)
+    return []
+  }
+  const wired = imageInputFiles(canvas, node.id)
+  const asPicture = (name: string | null) => (name && flattened.get(name)) || name
+  const countEqual = createEqualCounter()
+  const results = await Promise.all(
+    outputs.map(({ settings, fanImage, output }) => {
+      const request = runRequest({
+        prompt: { prompt, enriched },
+        settings,
+        model: canvas.models.find(({ id }) => id === settings.model),
+        own: { wired, chained: asPicture(chainedFile), fanned: asPicture(fanImage) },
+        context,
+        orchestrationId: canvas.id,
+      })
+      const repetition = countEqual(request)
+      return startPlannedGeneration(canvas, node, output, {
+        ...request,
+        ...(repetition > 0 && { repetition }),
+      })
+    }),
+  )
+  return results.filter((result) => result !== null)
+}
+
+/** How many equal requests came before: each gives its own picture, while a repeated click still finds the first ones. */
+function createEqualCounter(): (request: GenerationBatchRequest) => number {
+  const seen = new Map<string, number>()
+  return (request) => {
+    const text = JSON.stringify(request)
+    const earlier = seen.get(text) ?? 0
+    seen.set(text, earlier + 1)
+    return earlier
+  }
+}
+
+async function startPlannedGeneration(
+  canvas: LivingCanvas,
+  node: PromptNode,
+  output: NodeOf<'output'>,
+  request: GenerationBatchRequest,
+): Promise<RunResult | null> {
+  // Nobody pays for an image whose place was deleted while this was prepared.
+  if (!canvas.node(output.id)) return null
+  if (!canvas.node(node.id)) return failOutput(canvas, output, translate('errors.generationFailed'))
+  if (useGenerationKillSwitch().isPaused.value) {
+    return failOutput(canvas, output, translate('errors.generationsPaused'))
+  }
+  try {
+    const answer = await bridge.startGenerationBatch(request)
+    if (!answer.ok) return failOutput(canvas, output, failureText(answer))
+    const [jobId] = answer.jobIds
+    if (!jobId) return failOutput(canvas, output, translate('errors.noJobId'))
+    canvas.updateNodeData(output, { imageId: jobId })
+    return await followOutput(canvas, output, jobId, {
+      prompt: request.prompt,
+      modelId: request.modelId,
+      aspectRatio: request.aspectRatio,
+      outputFormat: request.outputFormat === 'png' ? 'png' : 'jpg',
+      createdAt: Date.now(),
+      referenceFileNames: request.referenceFileNames ?? [],
+    })
+  } catch (cause) {
+    return failOutput(canvas, output, failureText(cause))
+  }
+}

@@ -1,0 +1,141 @@
+import { type CanvasGraph, contextNodes } from '#shared/canvas/canvas-graph.ts'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { findCharacterMentions } from '#shared/characters/character-rules.ts'
+import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
+import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
+import { trimmedText } from '#shared/records.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import { captureRegistry } from './capture-registry.ts'
+import { tellRunNotice } from './run-notices.ts'
+import type { RunContext } from './run-request.ts'
+
+type ContextNode = NodeOf<'function'>
+
+/** Poses, character, brand and style of a prompt. Fails with the sentence for the user. */
+export async function gatherRunContext(
+  canvas: LivingCanvas,
+  promptId: string,
+  prompt: string,
+): Promise<RunContext> {
+  return {
+    poses: await captureReposers(canvas, promptId),
+    character: await resolveCharacterContext(canvas, promptId, prompt),
+    brand: await captureBrands(canvas, promptId),
+    style: await resolveStyleContext(canvas, promptId),
+  }
+}
+
+/** The posed figures that are wired in. One that can't give its picture is left out. */
+export async function captureReposers(graph: CanvasGraph, promptId: string): Promise<PoseCapture[]> {
+  const captures: PoseCapture[] = []
+  for (const { id } of contextNodes(graph, promptId, 'pose')) {
+    const capture = await captureRegistry.capture(id)
+    if (capture) captures.push(capture)
+  }
+  return captures
+}
+
+/** Who is wired in, or named in the prompt: "@Anna". */
+async function resolveCharacterContext(
+  canvas: LivingCanvas,
+  promptId: string,
+  prompt: string,
+): Promise<RunContext['character']> {
+  const nodes = contextNodes(canvas, promptId, 'character')
+  const ids = new Set([...chosenIds(nodes, 'characterId'), ...(await mentionedCharacterIds(prompt))])
+  const [id] = ids
+  if (!id) return { sheetFileNames: [], id: null }
+  if (ids.size > 1) throw new Error(translate('characterNode.oneCharacter'))
+
+  const node = nodes.find(({ data }) => data.characterId === id)
+  const answer = await bridge.getCharacter(id)
+  const current = answer.ok ? answer.character.current : null
+  if (!current) refuse(canvas, node, answer.ok ? translate('characterNode.notReady') : failureText(answer))
+  accept(canvas, node)
+  return { sheetFileNames: [current.faceFileName, current.bodyFileName], id }
+}
+
+/** The main process puts everybody who is named into the picture, so the references must count with them. */
+export async function mentionedCharacterIds(prompt: string): Promise<string[]> {
+  if (!prompt.includes('@')) return []
+  const answer = await bridge.listCharacters()
+  if (!answer.ok) throw new Error(failureText(answer))
+  return findCharacterMentions(prompt, answer.characters).map(({ id }) => id)
+}
+
+/** The brands that are wired in, else the one of the whole canvas. */
+async function captureBrands(canvas: LivingCanvas, promptId: string): Promise<RunContext['brand']> {
+  const nodes = contextNodes(canvas, promptId, 'brand')
+  if (nodes.length === 0) return globalBrand(canvas)
+  const ids = chosenIds(nodes, 'brandId')
+  const [id] = ids
+  if (!id) return { logoFileNames: [], text: '', ids: [] }
+  if (ids.length > 1) throw new Error(translate('orchestrate.globals.oneBrand'))
+
+  const choosing = nodes.filter(({ data }) => data.brandId === id)
+  const answer = await bridge.brandStyleEssence(id)
+  for (const node of choosing) {
+    if (!answer.ok) refuse(canvas, node, failureText(answer))
+    accept(canvas, node)
+  }
+  if (!answer.ok) throw new Error(failureText(answer))
+  return brandContext(
+    id,
+    answer,
+    choosing.some(({ data }) => data.brandLogo === true),
+  )
+}
+
+async function globalBrand({ globals }: LivingCanvas): Promise<RunContext['brand']> {
+  const { brandId, brandLogo } = globals
+  if (!brandId) return { logoFileNames: [], text: '', ids: [] }
+  const answer = await bridge.brandStyleEssence(brandId)
+  if (answer.ok) return brandContext(brandId, answer, brandLogo)
+  tellRunNotice(translate('orchestrate.globals.brandFailed'), answer)
+  throw new Error(failureText(answer))
+}
+
+function brandContext(
+  id: string,
+  look: { essence: string; logoFileName: string | null },
+  withLogo: boolean,
+): RunContext['brand'] {
+  const logoFileNames = withLogo && look.logoFileName ? [look.logoFileName] : []
+  return { logoFileNames, text: look.essence, ids: [id] }
+}
+
+async function resolveStyleContext(canvas: LivingCanvas, promptId: string): Promise<RunContext['style']> {
+  const nodes = contextNodes(canvas, promptId, 'style')
+  const ids = chosenIds(nodes, 'styleId')
+  const [id] = ids
+  if (!id) return { sheetFileName: null, text: '', id: null }
+  if (ids.length > 1) throw new Error(translate('styleNode.oneStyle'))
+
+  const node = nodes.find(({ data }) => data.styleId === id)
+  const answer = await bridge.getStyle(id)
+  const style = answer.ok && isReadyStyle(answer.style) ? answer.style : null
+  if (!style) refuse(canvas, node, answer.ok ? translate('styleNode.notReady') : failureText(answer))
+  accept(canvas, node)
+  return { sheetFileName: style.sheetFileName, text: buildStyleLayer(style), id }
+}
+
+/** What the nodes name, each once. */
+export function chosenIds(
+  nodes: readonly ContextNode[],
+  key: 'characterId' | 'brandId' | 'styleId',
+): string[] {
+  return [...new Set(nodes.flatMap(({ data }) => trimmedText(data[key]) ?? []))]
+}
+
+/** What is wrong with one node stands in that node too. */
+function refuse(canvas: LivingCanvas, node: ContextNode | undefined, message: string): never {
+  if (node) canvas.updateNodeData(node, { error: message })
+  throw new Error(message)
+}
+
+function accept(canvas: LivingCanvas, node: ContextNode | undefined): void {
+  if (node) canvas.updateNodeData(node, { error: null })
+}

@@ -1,0 +1,105 @@
+import { type CanvasNode, type CanvasNodeData, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { PortId } from '#shared/canvas/node-ports.ts'
+import type { GenerationRecord, GenerationStatus } from '#shared/generation/generation-records.ts'
+import { LOCAL_JOB_POLL_ATTEMPTS } from '#shared/generation/generation-rules.ts'
+import type { GenerationSeed } from '#interface/generation/started-generation.ts'
+import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
+import { translate } from '../../messages.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import { newEdge } from '../new-elements.ts'
+import { resultPlace } from '../rules/result-places.ts'
+
+/** What came of one planned image. */
+export interface RunResult {
+  outputNodeId: string
+  status: GenerationStatus
+  fileName: string | null
+  error: string | null
+}
+
+type Output = NodeOf<'output'>
+type OutputData = CanvasNodeData['output']
+
+/** A node for one image, beside the node that makes it and joined to it. */
+export function createOutputNode(
+  canvas: LivingCanvas,
+  source: CanvasNode,
+  given: Pick<OutputData, 'prompt' | 'model' | 'aspectRatio' | 'outputFormat'> & Partial<OutputData>,
+  sourcePort: PortId = 'prompt-out',
+): Output {
+  const id = `output-${source.id}-${crypto.randomUUID()}`
+  const data: OutputData = {
+    promptNodeId: source.id,
+    status: 'processing',
+    imageId: null,
+    fileName: null,
+    error: null,
+    ...given,
+  }
+  const [output] = canvas.add({
+    nodes: [{ id, type: 'output', position: resultPlace(canvas, source.id, given.aspectRatio), data }],
+    edges: [newEdge(source.id, sourcePort, id, 'output-in')],
+  })
+  return output as Output
+}
+
+export function failOutput(canvas: LivingCanvas, output: Output, error: string): RunResult {
+  return settleOutput(canvas, output, { status: 'failed', fileName: null, error })
+}
+
+/** Waits for the image of an output, and puts it there. */
+export async function followOutput(
+  canvas: LivingCanvas,
+  output: Output,
+  jobId: string,
+  seed: GenerationSeed,
+): Promise<RunResult> {
+  const isLocal = seed.modelId.startsWith('local/')
+  const { poll } = useGenerationPoll(isLocal ? { maxAttempts: LOCAL_JOB_POLL_ATTEMPTS } : {})
+  return new Promise((resolve, reject) => {
+    poll(jobId, seed, (record) => resolve(settleOutput(canvas, output, outcomeOf(record)))).catch(reject)
+  })
+}
+
+/** Goes on with the images that were being made when the studio was closed. */
+export function resumeOutputs(canvas: LivingCanvas): void {
+  for (const node of canvas.nodes) {
+    if (node.type !== 'output') continue
+    const { status, imageId, prompt, model, aspectRatio, outputFormat } = node.data
+    if (!imageId || (status !== 'processing' && status !== 'unsettled')) continue
+    const seed = {
+      prompt,
+      modelId: model,
+      aspectRatio: aspectRatio || '1:1',
+      outputFormat,
+      createdAt: Date.now(),
+      referenceFileNames: [],
+    }
+    void canvas.whileWorking(() => followOutput(canvas, node, imageId, seed))
+  }
+}
+
+function outcomeOf({ status, fileName, error, outputFormat, aspectRatio }: GenerationRecord) {
+  const hasFailed = status === 'failed' || status === 'unsettled'
+  return {
+    status,
+    fileName,
+    outputFormat,
+    aspectRatio,
+    error: hasFailed ? error || translate('errors.generationFailed') : null,
+  }
+}
+
+function settleOutput(
+  canvas: LivingCanvas,
+  output: Output,
+  outcome: Pick<OutputData, 'status' | 'fileName' | 'error'> & Partial<OutputData>,
+): RunResult {
+  const { status, fileName, error } = outcome
+  const node = canvas.node(output.id)
+  // Other pictures were dropped onto it meanwhile, so it is an ordinary image now.
+  if (node?.type === 'image') {
+    if (fileName) canvas.updateNodeData(node, nodeFiles([...node.data.fileNames, fileName]))
+  } else canvas.updateNodeData(output, outcome)
+  return { outputNodeId: output.id, status, fileName, error }
+}

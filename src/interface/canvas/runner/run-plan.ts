@@ -1,0 +1,64 @@
+import type { OrchestrationGlobals } from '#shared/canvas/canvas-document.ts'
+import { type CanvasGraph, fanImages, sourcesInto, splitterKind } from '#shared/canvas/canvas-graph.ts'
+import { newNodeData, type PromptSettingsNodeData } from '#shared/canvas/canvas-nodes.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
+
+export type RunSettings = Omit<PromptSettingsNodeData, 'advancedOpen'>
+
+/** What decides how often a prompt runs, and for how much: an open document, or plain values. */
+export interface PlannedCanvas extends CanvasGraph {
+  readonly globals: OrchestrationGlobals
+  readonly models: readonly AdminModel[]
+}
+
+export interface PlannedRun {
+  settings: RunSettings
+  /** The picture of this run alone, from a splitter. */
+  fanImage: string | null
+}
+
+/** The settings that a prompt runs with, those whose model can be used. */
+export function resolveSettingsList(canvas: PlannedCanvas, promptId: string): RunSettings[] {
+  return wiredSettings(canvas, promptId).filter(({ model }) => priceOf(canvas, model) !== null)
+}
+
+/** One for each settings entry, repetition and picture of a splitter. */
+export function planRuns(canvas: PlannedCanvas, promptId: string): PlannedRun[] {
+  const images = fanImages(canvas, promptId)
+  const fan = images.length > 0 ? images : [null]
+  return resolveSettingsList(canvas, promptId).flatMap((settings) =>
+    Array.from({ length: settings.numberOfRuns }, () =>
+      fan.map((fanImage) => ({ settings, fanImage })),
+    ).flat(),
+  )
+}
+
+/** How many images a prompt node will make. */
+export function computePnRuns(canvas: PlannedCanvas, promptId: string): number {
+  return planRuns(canvas, promptId).length
+}
+
+export function computePnCostCents(canvas: PlannedCanvas, promptId: string): number {
+  const prices = planRuns(canvas, promptId).map(({ settings }) => priceOf(canvas, settings.model) ?? 0)
+  return prices.reduce((sum, price) => sum + price, 0)
+}
+
+/** Of the first line that ends there; without one, what holds for the whole canvas. */
+function wiredSettings(canvas: PlannedCanvas, promptId: string): RunSettings[] {
+  const [edge] = canvas.edgesInto(promptId, 'settings-in')
+  if (!edge) return globalSettings(canvas)
+  const source = canvas.node(edge.source)
+  if (source?.type === 'promptSettings') return [source.data]
+  if (source?.type !== 'splitter' || splitterKind(canvas, source.id) !== 'settings') return []
+  return sourcesInto(canvas, source.id).flatMap((node) => (node.type === 'promptSettings' ? node.data : []))
+}
+
+function globalSettings({ globals, models }: PlannedCanvas): RunSettings[] {
+  return globals.model ? [newNodeData.promptSettings(globals, models)] : []
+}
+
+/** Of one image. Null for a model that is gone, switched off or without a price: it can't run. */
+function priceOf({ models }: PlannedCanvas, modelId: string): number | null {
+  const model = models.find(({ id }) => id === modelId)
+  return model?.isEnabled ? model.estimatedPriceCents : null
+}

@@ -1,0 +1,373 @@
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import type { GenerationBatchRequest } from '#bridge/generation.ts'
+import { emptyGlobals, type Orchestration } from '#shared/canvas/canvas-document.ts'
+import type { CanvasNodeType, NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
+
+const model = (id: string, estimatedPriceCents: number | null, isEnabled = true) =>
+  ({ id, name: id, estimatedPriceCents, isEnabled, supportedParameters: null }) as AdminModel
+const MODELS = [model('cheap', 4), model('fine', 10), model('off', 4, false), model('unpriced', null)]
+const ANNA = { id: 'anna', name: 'Anna', current: { faceFileName: 'face.png', bodyFileName: 'body.png' } }
+const BORIS = { id: 'boris', name: 'Boris', current: null }
+
+/** What was ordered, and what the next orders answer instead of a job. */
+let ordered: GenerationBatchRequest[] = []
+let refusals: Record<string, string> = {}
+let flattened: string[] = []
+let outcome: 'completed' | 'failed' = 'completed'
+let finishJobs = true
+const listeners = new Set<(event: { id: string }) => void>()
+const settle = (id: string) => {
+  for (const listener of listeners) listener({ id })
+}
+let stored: Orchestration
+
+const appBridge = {
+  startGenerationBatch: async (request: GenerationBatchRequest) => {
+    ordered.push(request)
+    const error = refusals[request.modelId]
+    if (error) return { ok: false, error }
+    const id = `job-${ordered.length}`
+    if (finishJobs) setTimeout(() => settle(id))
+    return { ok: true, jobIds: [id] }
+  },
+  getGeneration: async (id: string) => ({
+    ok: true,
+    image: {
+      id,
+      status: outcome,
+      fileName: `${id}.png`,
+      outputFormat: 'jpg',
+      aspectRatio: '1:1',
+      error: null,
+    },
+  }),
+  onGenerationSettled: (listener: (event: { id: string }) => void) => {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+  getGenerationPaused: async () => ({ ok: true, paused: false }),
+  listCharacters: async () => ({ ok: true, characters: [ANNA, BORIS] }),
+  getCharacter: async (id: string) => ({ ok: true, character: id === 'anna' ? ANNA : BORIS }),
+  brandStyleEssence: async (id: string) =>
+    id === 'gone'
+      ? { ok: false, error: 'Brand not found.' }
+      : { ok: true, essence: 'Warm', logoFileName: 'logo.png' },
+  getStyle: async () => ({
+    ok: true,
+    style: { status: 'done', sheetFileName: 'sheet.png', directive: 'Ink', compositionHint: '', dna: null },
+  }),
+  flattenSvg: async (svg: string) => {
+    flattened.push(svg)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    return svg === 'broken' ? { ok: false, error: 'Not an SVG.' } : { ok: true, fileName: `flat-${svg}.jpg` }
+  },
+  enrichPrompt: async (prompt: string) => ({ ok: true, enrichedPrompt: `Full brief: ${prompt}` }),
+  getOpenRouterCredits: async () => ({ ok: false, error: '' }),
+  getOrchestration: async () => ({ ok: true, orchestration: stored }),
+  updateOrchestration: async () => ({ ok: true }),
+  listAdminModels: async () => ({ ok: true, models: MODELS }),
+}
+Object.defineProperty(globalThis, 'window', { value: { appBridge, addEventListener: () => {} } })
+// A drawing's content is its name without the ending.
+globalThis.fetch = (async (address: string) =>
+  new Response(decodeURIComponent(address.split('/').at(-1) ?? '').replace('.svg', ''))) as typeof fetch
+const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
+const { leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
+const { runPrompt } = await import('#interface/canvas/runner/prompt-run.ts')
+const { enrichPromptNode } = await import('#interface/canvas/runner/prompt-enrichment.ts')
+const { captureRegistry } = await import('#interface/canvas/runner/capture-registry.ts')
+const { computePnCostCents, computePnRuns } = await import('#interface/canvas/runner/run-plan.ts')
+
+beforeEach(() => {
+  ordered = []
+  refusals = {}
+  flattened = []
+  outcome = 'completed'
+  finishJobs = true
+})
+
+type Parts = Record<string, [type: CanvasNodeType, data: object]>
+/** `lines` reads `source.port > target.port`. */
+function storedCanvas(parts: Parts, lines: string[] = []): Orchestration {
+  return {
+    id: 7,
+    title: 'Tea',
+    globals: { ...emptyGlobals(), model: 'cheap' },
+    nodes: Object.entries(parts).map(([id, [type, data]]) => ({ id, type, position: { x: 0, y: 0 }, data })),
+    edges: lines.map((line) => {
+      const [source, sourceHandle, target, targetHandle] = line.split(/\.| > /)
+      return { id: line, source, sourceHandle, target, targetHandle }
+    }),
+    createdAt: 1,
+    updatedAt: 1,
+  }
+}
+const canvasOf = (...given: Parameters<typeof storedCanvas>) =>
+  createLivingCanvas(storedCanvas(...given), MODELS)
+type Canvas = ReturnType<typeof canvasOf>
+const promptOf = (canvas: Canvas) => (canvas.node('prompt') as NodeOf<'prompt'>).data
+const outputsOf = (canvas: Canvas) =>
+  canvas.nodes.flatMap((node) => (node.type === 'output' ? node.data : []))
+
+test('every settings entry, repetition and picture gives an image of its own, at the price shown before', async () => {
+  const canvas = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'Tea' }],
+      twice: ['promptSettings', { model: 'cheap', numberOfRuns: 2 }],
+      again: ['promptSettings', { model: 'cheap', numberOfRuns: 1 }],
+      once: ['promptSettings', { model: 'fine', aspectRatio: '16:9' }],
+      off: ['promptSettings', { model: 'off' }],
+      unpriced: ['promptSettings', { model: 'unpriced' }],
+      settings: ['splitter', {}],
+      fan: ['splitter', {}],
+      images: ['image', { fileNames: ['a.png', 'b.png', 'c.png'] }],
+    },
+    [
+      'twice.settings-out > settings.split-in',
+      'again.settings-out > settings.split-in',
+      'once.settings-out > settings.split-in',
+      'off.settings-out > settings.split-in',
+      'unpriced.settings-out > settings.split-in',
+      'settings.split-out > prompt.settings-in',
+      'images.image-out > fan.split-in',
+      'fan.split-out > prompt.image-in',
+    ],
+  )
+  assert.deepEqual([computePnRuns(canvas, 'prompt'), computePnCostCents(canvas, 'prompt')], [12, 66])
+  const run = runPrompt(canvas, 'prompt')
+  assert.deepEqual([outputsOf(canvas).length, promptOf(canvas).isGenerating], [12, true])
+  const results = await run
+  assert.equal(new Set(results.map(({ fileName }) => fileName)).size, 12)
+  assert.equal(new Set(ordered.map((request) => JSON.stringify(request))).size, 12)
+  assert.deepEqual(
+    ordered
+      .filter(({ referenceFileNames }) => referenceFileNames?.[0] === 'a.png')
+      .map(({ modelId, repetition }) => [modelId, repetition]),
+    [
+      ['cheap', undefined],
+      ['cheap', 1],
+      ['cheap', 2],
+      ['fine', undefined],
+    ],
+  )
+  assert(outputsOf(canvas).every(({ status, fileName }) => status === 'completed' && fileName))
+  assert.equal(promptOf(canvas).isGenerating, false)
+})
+
+test('references, their numbers and the texts about them agree', async () => {
+  const canvas = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'Tea at dawn' }],
+      anna: ['function', { recipeId: 'bundled-character', characterId: 'anna' }],
+      brand: ['function', { recipeId: 'bundled-brand', brandId: 'b', brandLogo: true }],
+      style: ['function', { recipeId: 'bundled-style', styleId: 's' }],
+      pose: ['function', { recipeId: 'bundled-reposer' }],
+      // The style's sheet is also wired in as a picture.
+      images: ['image', { fileNames: ['sheet.png', 'pot.png', 'cup.png'] }],
+    },
+    ['images.image-out > prompt.image-in'].concat(
+      ['style', 'pose', 'brand', 'anna'].map((id) => `${id}.function-out > prompt.image-in`),
+    ),
+  )
+  captureRegistry.register('pose', async () => ({
+    fileName: 'pose.png',
+    mode: 'person',
+    description: 'Sitting.',
+  }))
+  await runPrompt(canvas, 'prompt')
+  captureRegistry.unregister('pose')
+
+  const [request] = ordered
+  assert(request?.fullPrompt)
+  assert.deepEqual(request.referenceFileNames, [
+    'face.png',
+    'body.png',
+    'logo.png',
+    'pot.png',
+    'cup.png',
+    'pose.png',
+    'sheet.png',
+  ])
+  const { ownReferenceCount, characterId, styleId, brandIds } = request
+  assert.deepEqual([ownReferenceCount, characterId, styleId, brandIds], [3, 'anna', 's', ['b']])
+  assert.deepEqual(
+    request.fullPrompt.split('\n\n').map((part) => part.slice(0, 30)),
+    [
+      'Tea at dawn',
+      'INPUT REFERENCES, in the order',
+      'POSE — input reference 6, the ',
+      'Warm',
+      'STYLE REFERENCE: the last atta',
+    ],
+  )
+  assert.deepEqual(request.fullPrompt.match(/^\d.*?:/gm), [
+    '1-2. Character sheets:',
+    '3. Brand logo:',
+    '4-5. Source images:',
+    '6. Pose mannequin:',
+    '7. Style sheet:',
+  ])
+})
+
+test('somebody who is only named in the prompt counts as wired in', async () => {
+  const images: Parts[string] = ['image', { fileNames: ['pot.png'] }]
+  const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea with @Anna.' }], images }, [
+    'images.image-out > prompt.image-in',
+  ])
+  await runPrompt(canvas, 'prompt')
+  assert.deepEqual(
+    [ordered[0]?.characterId, ordered[0]?.referenceFileNames],
+    ['anna', ['face.png', 'body.png', 'pot.png']],
+  )
+  assert.match(ordered[0]?.fullPrompt ?? '', /^1-2\. Character sheets.*\n3\. Source image:/m)
+})
+
+test('what is wrong with the context stops the run before anything is ordered', async () => {
+  const anna: Parts[string] = ['function', { recipeId: 'bundled-character', characterId: 'anna' }]
+  const cases: [prompt: string, nodes: Parts, error: RegExp][] = [
+    ['With @Boris', { anna }, /^characterNode.oneCharacter$/],
+    ['With @Boris', {}, /^characterNode.notReady$/],
+    ['Tea', { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] }, /^Brand not found/],
+  ]
+  for (const [prompt, nodes, error] of cases) {
+    const lines = Object.keys(nodes).map((id) => `${id}.function-out > prompt.image-in`)
+    const canvas = canvasOf({ prompt: ['prompt', { prompt }], ...nodes }, lines)
+    assert.deepEqual(await runPrompt(canvas, 'prompt'), [])
+    assert.match(promptOf(canvas).error ?? '', error)
+    assert.deepEqual(
+      outputsOf(canvas).map((output) => [output.status, output.error]),
+      [['failed', promptOf(canvas).error]],
+    )
+    assert.deepEqual([promptOf(canvas).isGenerating, ordered.length], [false, 0])
+  }
+})
+
+test('a drawing becomes a picture once, for all runs that need it', async () => {
+  const canvas = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'Tea' }],
+      other: ['prompt', { prompt: 'Coffee' }],
+      images: ['image', { fileNames: ['pot.png', 'mark.SVG', 'cup.svg'] }],
+    },
+    ['images.image-out > prompt.image-in', 'images.image-out > other.image-in'],
+  )
+  await Promise.all([runPrompt(canvas, 'prompt'), runPrompt(canvas, 'other')])
+  assert.equal(flattened.length, 2)
+  assert.deepEqual(
+    ordered.map(({ referenceFileNames }) => referenceFileNames),
+    Array.from({ length: 2 }, () => ['pot.png', 'flat-mark.SVG.jpg', 'flat-cup.jpg']),
+  )
+
+  const broken = canvasOf(
+    { prompt: ['prompt', { prompt: 'Tea' }], images: ['image', { fileNames: ['broken.svg'] }] },
+    ['images.image-out > prompt.image-in'],
+  )
+  assert.deepEqual(await runPrompt(broken, 'prompt'), [])
+  const { isUploading, uploadError, fileNames } = (broken.node('images') as NodeOf<'image'>).data
+  assert.deepEqual([isUploading, uploadError, fileNames], [false, 'Not an SVG.', ['broken.svg']])
+})
+
+test('one refused image leaves the others alone, and a deleted one is not ordered', async () => {
+  const canvas = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'Tea' }],
+      cheap: ['promptSettings', { model: 'cheap', numberOfRuns: 2 }],
+      fine: ['promptSettings', { model: 'fine' }],
+      settings: ['splitter', {}],
+    },
+    [
+      'cheap.settings-out > settings.split-in',
+      'fine.settings-out > settings.split-in',
+      'settings.split-out > prompt.settings-in',
+    ],
+  )
+  refusals = { fine: 'Too many images.' }
+  const run = runPrompt(canvas, 'prompt')
+  const [first] = canvas.nodes.filter(({ type }) => type === 'output')
+  canvas.removeNodes([first?.id ?? ''])
+  const results = await run
+  assert.equal(ordered.length, 2)
+  assert.deepEqual(
+    results.map(({ status, error }) => [status, error]),
+    [
+      ['completed', null],
+      ['failed', 'Too many images.'],
+    ],
+  )
+})
+
+test('without text nothing happens, without a usable model the node says so', async () => {
+  const blank = canvasOf({ prompt: ['prompt', { prompt: '  ' }] })
+  assert.deepEqual(await runPrompt(blank, 'prompt'), [])
+  const unusable = canvasOf(
+    { prompt: ['prompt', { prompt: 'Tea' }], off: ['promptSettings', { model: 'off' }] },
+    ['off.settings-out > prompt.settings-in'],
+  )
+  assert.deepEqual(await runPrompt(unusable, 'prompt'), [])
+  assert.deepEqual(
+    [promptOf(blank).error, promptOf(unusable).error, blank.nodes.length, unusable.nodes.length],
+    [null, 'errors.noSettingsConnected', 1, 2],
+  )
+})
+
+test('images arrive in a document that was left, and in one that is opened again later', async () => {
+  stored = storedCanvas({
+    prompt: ['prompt', { prompt: 'Tea' }],
+    before: [
+      'output',
+      { status: 'processing', imageId: 'job-before', model: 'cheap', promptNodeId: 'prompt' },
+    ],
+  })
+  finishJobs = false
+  const first = await openCanvas(7)
+  assert(first.ok)
+  const run = runPrompt(first.canvas, 'prompt')
+  leaveCanvas(first.canvas)
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  settle('job-1')
+  settle('job-before')
+  await run
+  const again = await openCanvas(7)
+  assert(again.ok && again.canvas === first.canvas)
+  assert.deepEqual(
+    outputsOf(again.canvas).map(({ status, fileName }) => [status, fileName]),
+    [
+      ['completed', 'job-before.png'],
+      ['completed', 'job-1.png'],
+    ],
+  )
+})
+
+test('pictures dropped onto a result that is still coming keep it company', async () => {
+  const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea' }] })
+  const run = runPrompt(canvas, 'prompt')
+  const output = canvas.nodes.find(({ type }) => type === 'output')
+  assert(output)
+  canvas.convertNode(output, 'image', {
+    role: null,
+    sourceType: 'gallery',
+    fileName: 'own.png',
+    fileNames: ['own.png'],
+    error: null,
+  })
+  await run
+  const image = canvas.node(output.id)
+  assert(image?.type === 'image')
+  assert.deepEqual(image.data.fileNames, ['own.png', 'job-1.png'])
+})
+
+test('enriching twice keeps the first original, and takes an edited text as a new one', async () => {
+  const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea' }] })
+  const node = canvas.node('prompt') as NodeOf<'prompt'>
+  const versions = () => [promptOf(canvas).originalPrompt, promptOf(canvas).prompt]
+  await enrichPromptNode(canvas, 'prompt')
+  assert.deepEqual(versions(), ['Tea', 'Full brief: Tea'])
+  await enrichPromptNode(canvas, 'prompt')
+  assert.deepEqual(versions(), ['Tea', 'Full brief: Full brief: Tea'])
+  canvas.updateNodeData(node, { prompt: 'Coffee' })
+  await enrichPromptNode(canvas, 'prompt')
+  assert.deepEqual(versions(), ['Coffee', 'Full brief: Coffee'])
+  assert.deepEqual([promptOf(canvas).enriched, promptOf(canvas).isEnriching], [true, false])
+})
