@@ -1,6 +1,5 @@
 import { translate } from '#interface/messages.ts'
-import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
-import { UPSCALE_FILE_PREFIX } from '#shared/media/upscale-recipe.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 interface LibraryTab {
   label: () => string
@@ -20,22 +19,22 @@ export const LIBRARY_TABS = {
   brand: {
     label: () => translate('common.brand'),
     emptyText: () => translate('library.noBrand'),
-    lists: { namePrefix: 'brand-' },
+    lists: { namePrefix: PICTURE_KINDS.brand.prefix },
   },
   poses: {
     label: () => translate('library.tabs.poses'),
     emptyText: () => translate('library.noPoses'),
-    lists: { namePrefix: 'pose-' },
+    lists: { namePrefix: PICTURE_KINDS.pose.prefix },
   },
   cutout: {
     label: () => translate('library.tabs.cutout'),
     emptyText: () => translate('library.noCutout'),
-    lists: { namePrefix: CUTOUT_FILE_PREFIX },
+    lists: { namePrefix: PICTURE_KINDS.cutout.prefix },
   },
   upscale: {
     label: () => translate('library.tabs.upscale'),
     emptyText: () => translate('library.noUpscale'),
-    lists: { namePrefix: UPSCALE_FILE_PREFIX },
+    lists: { namePrefix: PICTURE_KINDS.upscale.prefix },
   },
 } satisfies Record<string, LibraryTab>
 

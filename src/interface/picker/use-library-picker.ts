@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { useLibraryListing } from './use-library-listing.ts'
 import { LIBRARY_SEARCH_DELAY_MS } from './use-library-search.ts'
 
@@ -7,9 +8,9 @@ import { LIBRARY_SEARCH_DELAY_MS } from './use-library-search.ts'
 export const PICKER_TABS = {
   all: {},
   favorites: { favoritesOnly: true },
-  brand: { namePrefix: 'brand-' },
-  uploads: { namePrefix: 'ref-' },
-  poses: { namePrefix: 'pose-' },
+  brand: { namePrefix: PICTURE_KINDS.brand.prefix },
+  uploads: { namePrefix: PICTURE_KINDS.upload.prefix },
+  poses: { namePrefix: PICTURE_KINDS.pose.prefix },
 } as const
 export type PickerTab = keyof typeof PICKER_TABS
 

@@ -1,5 +1,5 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { createRunningWork } from '#main/core/running-work.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
@@ -29,7 +29,7 @@ import {
 const INSTRUCTION_MAX = 2000
 
 /** The characters that a version is being made of. */
-const running = new Set<string>()
+const runs = createRunningWork('characters', 'Character generation failed.')
 
 /** About what a version costs; null when the price isn't known. */
 export function characterCostCents(): number | null {
@@ -104,7 +104,7 @@ export async function deleteCharacter(id: string): Promise<void> {
 }
 
 function refuseWhileRunning(id: string): void {
-  if (running.has(id)) throw new Error(CHARACTER_IN_WORK)
+  if (runs.isRunning(id)) throw new Error(CHARACTER_IN_WORK)
 }
 
 function requireCharacter(id: string): Character {
@@ -114,16 +114,15 @@ function requireCharacter(id: string): Character {
 }
 
 function start(id: string): void {
-  running.add(id)
   broadcast(id)
-  void run(id)
-    .catch((error: unknown) => {
-      const message = errorMessage(error, 'Character generation failed.', 'characters')
-      console.error('[characters]', id, message)
+  runs.start(
+    id,
+    () => run(id),
+    (message) => {
       characterStore().fail(id, message)
       broadcast(id)
-    })
-    .finally(() => running.delete(id))
+    },
+  )
 }
 
 async function run(id: string): Promise<void> {

@@ -10,7 +10,6 @@ import { getMediaDirectory, reachFolder } from '#main/media/media-folder.ts'
 import { isMediaFileName } from '#main/media/media-names.ts'
 import { readMediaTags } from '#main/media/media-tags.ts'
 import { parseReferenceFileNames } from '#main/spending/account/cost-log.ts'
-import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { foldLibrarySearchText, normalizeLibrarySearchQuery } from '#shared/media/library-search.ts'
 import {
   matchesMediaTagFilter,
@@ -18,12 +17,11 @@ import {
   parseMediaTagFilter,
   type MediaTags,
 } from '#shared/media/media-tags.ts'
+import { isHiddenPicture } from '#shared/media/picture-kinds.ts'
 import { trimmedText } from '#shared/records.ts'
 
 export const MAX_MEDIA_PAGE_SIZE = 200
 const PROMPTS_AT_ONCE = 2_000
-/** Working files of patterns and photo edits. */
-const INTERNAL_NAME = /^(brand-pattern-|photo-edit-internal-)/
 
 /** Reads the folder afresh: there is no index that could miss a file. */
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
@@ -61,8 +59,7 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
 
 async function readMediaFileNames(folder: string): Promise<Set<string>> {
   const entries = await readdir(folder, { withFileTypes: true })
-  const isShown = (name: string) =>
-    isMediaFileName(name) && !INTERNAL_NAME.test(name) && !characterAssetIsInternal(name)
+  const isShown = (name: string) => isMediaFileName(name) && !isHiddenPicture(name)
   return new Set(entries.filter((entry) => entry.isFile() && isShown(entry.name)).map((entry) => entry.name))
 }
 

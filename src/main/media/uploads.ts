@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { sanitizeFileName, shortMediaId } from './media-names.ts'
 
-const REFERENCE_PREFIX = 'ref-'
+const REFERENCE_PREFIX = PICTURE_KINDS.upload.prefix
 const MAX_SLOT_LENGTH = 48
 const UPLOAD_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif']
 
@@ -44,7 +45,7 @@ export function savePoseUpload(
     const bytes = toBuffer(data)
     const safeSlot =
       typeof slot === 'string' ? slot.replaceAll(/[^A-Za-z0-9_-]/g, '').slice(0, MAX_SLOT_LENGTH) : ''
-    const name = `pose-${safeSlot || shortMediaId()}${extensionFromOriginalName(originalName)}`
+    const name = `${PICTURE_KINDS.pose.prefix}${safeSlot || shortMediaId()}${extensionFromOriginalName(originalName)}`
     return writeGeneratedMediaFile(name, bytes, { overwrite: safeSlot !== '' })
   })
 }

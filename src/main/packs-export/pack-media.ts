@@ -8,6 +8,7 @@ import {
   writeGeneratedMediaFile,
 } from '#main/media/media-folder.ts'
 import { sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
+import { ALL_PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { MAX_MEDIA_BYTES, MAX_PACK_BYTES, MAX_PACK_FILES, type PackEntries } from './pack-archive.ts'
 
@@ -129,8 +130,9 @@ export async function validatePackMedia(files: PackFiles): Promise<void> {
   for (const [name, bytes] of files) await validateMediaBytes(name, bytes)
 }
 
-/** The longer of two that begin alike comes first. */
-const KEPT_PREFIXES = ['brand-logo-upload', 'brand-logo-variant', 'brand-logo', 'logo', 'ref', 'pose']
+const KEPT_PREFIXES = ALL_PICTURE_KINDS.flatMap(({ prefix, isKeptByPacks }) =>
+  isKeptByPacks ? prefix.slice(0, -1) : [],
+)
 
 /**
  * Finds each needed file a name in the media folder. A file that lies there already, under its own name and with the

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { createRunningWork } from '#main/core/running-work.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
@@ -17,7 +17,7 @@ import {
 } from './style-store.ts'
 
 /** The styles that are being made right now. */
-const running = new Set<string>()
+const builds = createRunningWork('styles', 'Style generation failed.')
 
 const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
   'style',
@@ -44,7 +44,7 @@ export function regenerateStyle(payload: unknown): Style {
   const { id: sentId, sourceFileNames, focus, asNew, locale } = isRecord(payload) ? payload : {}
   const { id } = requireStyle(textOrEmpty(sentId))
   if (asNew === true) return createStyle(payload)
-  if (running.has(id)) throw new Error('This style is still being built.')
+  if (builds.isRunning(id)) throw new Error('This style is still being built.')
   requireSheetModel()
   patchStyle(id, {
     status: 'analyzing',
@@ -68,7 +68,7 @@ export function regenerateStyle(payload: unknown): Style {
 /** A style that has been read gets only a new sheet. */
 export function retryStyle(id: string, locale: string): Style {
   const { dna, sheetPrompt } = requireStyle(id)
-  if (running.has(id)) return requireStyle(id)
+  if (builds.isRunning(id)) return requireStyle(id)
   const isRead = Boolean(dna && sheetPrompt)
   if (!isRead) requireSheetModel()
   patchStyle(id, { status: isRead ? 'generating' : 'analyzing', error: null })
@@ -78,14 +78,11 @@ export function retryStyle(id: string, locale: string): Style {
 
 /** Makes what the style still lacks, in the background. */
 export function startPipeline(id: string, locale: string): void {
-  running.add(id)
-  void build(id, locale)
-    .catch((error: unknown) => {
-      const message = errorMessage(error, 'Style generation failed.', 'styles')
-      console.error('[styles]', id, message)
-      patchStyle(id, { status: 'error', error: message })
-    })
-    .finally(() => running.delete(id))
+  builds.start(
+    id,
+    () => build(id, locale),
+    (error) => patchStyle(id, { status: 'error', error }),
+  )
 }
 
 async function build(id: string, locale: string): Promise<void> {

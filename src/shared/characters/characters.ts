@@ -1,7 +1,12 @@
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
+
 /** Task key of every paid call that a character needs. */
 export const CHARACTER_TASK_KEY = 'character-maker'
 /** Beginnings of the names of the characters' own reference sheets. */
-export const CHARACTER_SHEET_PREFIXES = { face: 'character-face-', body: 'character-body-' } as const
+export const CHARACTER_SHEET_PREFIXES = {
+  face: PICTURE_KINDS.characterFace.prefix,
+  body: PICTURE_KINDS.characterBody.prefix,
+} as const
 
 /** What a character says whose work was ended by the studio's exit. */
 export const CHARACTER_INTERRUPTED = 'Generation interrupted. Retry to continue.'

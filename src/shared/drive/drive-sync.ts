@@ -1,3 +1,5 @@
+import { ALL_PICTURE_KINDS, type DriveCategory } from '#shared/media/picture-kinds.ts'
+
 /** The application's folder on the drive, until the user names it otherwise. */
 export const DRIVE_DEFAULT_FOLDER_NAME = 'Corvane'
 export const DRIVE_FOLDER_NAME_MAX = 100
@@ -8,7 +10,7 @@ export const DRIVE_SETTING_AUTO_UPLOAD = 'gdrive.autoUpload'
 export const DRIVE_SETTING_FOLDER_LAYOUT = 'gdrive.folderLayout'
 export const DRIVE_SETTING_FOLDER_NAME = 'gdrive.folderName'
 
-export type DriveCategory = 'generations' | 'brand' | 'cutouts' | 'upscales'
+export type { DriveCategory }
 
 /** What is uploaded, each with the setting that switches it off. */
 export const DRIVE_CATEGORY_SETTING = {
@@ -29,18 +31,10 @@ export type DriveBooleanSetting = (typeof DRIVE_BOOLEAN_SETTINGS)[number]
 export const DRIVE_FOLDER_LAYOUTS = ['flat', 'brand'] as const
 export type DriveFolderLayout = (typeof DRIVE_FOLDER_LAYOUTS)[number]
 
-const CATEGORY_PREFIXES: [prefix: string, category: DriveCategory][] = [
-  ['gen-', 'generations'],
-  ['brand-', 'brand'],
-  ['post-', 'brand'],
-  ['cutout-', 'cutouts'],
-  ['upscale-', 'upscales'],
-]
-
 /** Files without a category are never uploaded. */
 export function driveCategoryForFileName(fileName: unknown): DriveCategory | null {
   if (typeof fileName !== 'string') return null
-  return CATEGORY_PREFIXES.find(([prefix]) => fileName.startsWith(prefix))?.[1] ?? null
+  return ALL_PICTURE_KINDS.find(({ prefix, drive }) => drive && fileName.startsWith(prefix))?.drive ?? null
 }
 
 export function validateDriveFolderName(raw: unknown): { ok: true; name: string } | { ok: false } {

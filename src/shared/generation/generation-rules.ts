@@ -1,4 +1,5 @@
 import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 export const OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS = 15 * 60_000
 /** Covers a download with its retries. */
@@ -25,8 +26,8 @@ export const MAX_GENERATION_COUNT = 8
 /** The image counts on offer for one request. */
 export const GENERATION_AMOUNTS = [1, 2, 4, 6, 8] as const
 
-export const BRAND_LOGO_FILE_PREFIX = 'brand-logo-'
-export const BRAND_LOGO_UPLOAD_PREFIX = 'brand-logo-upload-'
+export const BRAND_LOGO_FILE_PREFIX = PICTURE_KINDS.brandLogo.prefix
+export const BRAND_LOGO_UPLOAD_PREFIX = PICTURE_KINDS.uploadedLogo.prefix
 
 export const IMAGE_RESOLUTIONS = ['1K', '2K', '4K'] as const
 export type ImageResolution = (typeof IMAGE_RESOLUTIONS)[number]

@@ -1,3 +1,5 @@
+import { PICTURE_KINDS } from './picture-kinds.ts'
+
 /** The kind of a canvas node that removes a background. */
 export const CUTOUT_RECIPE_KIND = 'cutout'
 
@@ -11,5 +13,5 @@ export const CUTOUT_BOARD_RECIPE_ID = 'bundled-cutout-board'
 export type CutoutQuality = 'fast' | 'fine' | 'hair'
 
 export const CUTOUT_QUALITY: CutoutQuality = 'fine'
-export const CUTOUT_FILE_PREFIX = 'cutout-'
+export const CUTOUT_FILE_PREFIX = PICTURE_KINDS.cutout.prefix
 export const CUTOUT_MODEL_ID = 'local/birefnet-lite'

@@ -1,10 +1,11 @@
 import { type AdminModel, referenceLimit } from '../maker/admin-models.ts'
+import { PICTURE_KINDS } from '../media/picture-kinds.ts'
 import { isFiniteNumber, isRecord, textStart, trimmedText } from '../records.ts'
 import { SHADER_EFFECTS } from './shader-effects.ts'
 
 export const PHOTO_EDIT_TASK_KEY = 'photo-edit'
 /** Working files in the media folder that the library doesn't show. */
-export const PHOTO_EDIT_INTERNAL_PREFIX = 'photo-edit-internal-'
+export const PHOTO_EDIT_INTERNAL_PREFIX = PICTURE_KINDS.photoEditWork.prefix
 export const PHOTO_EDIT_MODEL_TIER = 'tier_edit_graphics'
 
 export const PHOTO_EDIT_MAX_REGIONS = 5

@@ -7,8 +7,9 @@ import {
   PATTERN_MM_PER_UNIT,
 } from '#shared/brands/patterns/pattern-recipes.ts'
 import { patternSvg } from '#shared/brands/patterns/pattern-tile.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
-export const PATTERN_REFERENCE_PREFIX = 'brand-pattern-'
+export const PATTERN_REFERENCE_PREFIX = PICTURE_KINDS.patternReference.prefix
 const REFERENCE_EDGE = 1600
 
 /** The file with the pattern at its real scale on the object's surface. It is drawn once. */

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { createRunningWork } from '#main/core/running-work.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
@@ -23,7 +23,7 @@ const MOTIF_MAX_CHARS = 60
 const MOTIFS_MAX = 8
 
 /** One for each brand and set of images. */
-const runningReadings = new Set<string>()
+const readings = createRunningWork('brand-inspiration', 'Could not read the style.')
 
 /**
  * Has the brand's inspiration images read as one style. Answers the brand at once; images that were read before are
@@ -48,29 +48,26 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
     error: null,
     updatedAt: Date.now(),
   })
-  const key = [id, ...sourceFileNames].join('\n')
-  if (!runningReadings.has(key)) {
-    runningReadings.add(key)
-    void settleReading(brand, locale).finally(() => runningReadings.delete(key))
+  const key = JSON.stringify([id, ...sourceFileNames])
+  if (!readings.isRunning(key)) {
+    readings.start(
+      key,
+      async () =>
+        settleReading(brand, { ...(await readImages(brand, locale)), status: 'review', error: null }),
+      (error) => settleReading(brand, { status: 'error', error }),
+    )
   }
   return getBrand(id)
 }
 
-async function settleReading(brand: Brand, locale: string): Promise<void> {
-  const settle = (changes: Partial<BrandInspiration>) =>
-    changeInspiration(
-      brand.id,
-      ({ status, sourceFileNames }) =>
-        status === 'analysing' && sameInspirationSources(sourceFileNames, brand.referenceFileNames),
-      changes,
-    )
-  try {
-    settle({ ...(await readImages(brand, locale)), status: 'review', error: null })
-  } catch (error) {
-    const message = errorMessage(error, 'Could not read the style.', 'brand-inspiration')
-    console.error('[brand-inspiration]', brand.id, message)
-    settle({ status: 'error', error: message })
-  }
+/** Unless the brand shows other images by now. */
+function settleReading(brand: Brand, changes: Partial<BrandInspiration>): void {
+  changeInspiration(
+    brand.id,
+    ({ status, sourceFileNames }) =>
+      status === 'analysing' && sameInspirationSources(sourceFileNames, brand.referenceFileNames),
+    changes,
+  )
 }
 
 type Reading = Pick<BrandInspiration, 'text' | 'sheet' | 'motifs'>
