@@ -51,7 +51,7 @@ export async function buildSampleBrand(language: keyof typeof BRIEFS, illustrati
   await brandAtRest(id)
   await bridge.acceptBrandPalette(id)
   const { buildState } = await brandAtRest(id)
-  await bridge.selectBrandLogoCandidate({ id, candidateId: buildState?.logoCandidates[0]?.id })
+  await bridge.selectBrandLogoCandidate({ id, candidateId: buildState?.logoCandidates[0]?.id ?? '' })
   await bridge.acceptBrandLogo(id)
   const { patterns } = await brandAtRest(id)
   await bridge.acceptBrandPatterns(

@@ -14,7 +14,7 @@ import { replyWithOpeningPosts } from './post-models/opening-posts.ts'
 import { replyAsPicturePlanner } from './post-models/picture-planner.ts'
 import { replyAsPostRefiner } from './post-models/refiner.ts'
 import { replyAsPostReviewer } from './post-models/reviewer.ts'
-import { type Seeded, seeded } from './seeded.ts'
+import { seeded } from './seeded.ts'
 
 export interface ChatRequest {
   model: string
@@ -22,23 +22,6 @@ export interface ChatRequest {
     role: string
     content: string | { type: string; text?: string; image_url?: { url: string } }[]
   }[]
-  response_format?: { type: string; json_schema?: { schema?: JsonSchema } }
-  plugins?: unknown[]
-}
-
-interface JsonSchema {
-  type?: string | string[]
-  enum?: unknown[]
-  const?: unknown
-  anyOf?: JsonSchema[]
-  oneOf?: JsonSchema[]
-  properties?: Record<string, JsonSchema>
-  items?: JsonSchema
-  minItems?: number
-  maxItems?: number
-  minimum?: number
-  maximum?: number
-  maxLength?: number
 }
 
 /** What a task's reply looks like where a general one wouldn't do: the first entry that fits the system text. */
@@ -157,18 +140,14 @@ function replyWithRegions(user: string): string {
   })
 }
 
+/** A question without instructions gets a sentence; instructions that no task knows are a mistake in the stand-in. */
 export function replyToChat(request: ChatRequest): string {
   const system = textOf(request, 'system')
   const user = textOf(request, 'user')
+  if (!system) return `${user.split('\n').at(-1)?.trim() ?? ''} ${seeded(user).pick(SENTENCES)}`.trim()
   const task = TASK_REPLIES.find((entry) => entry.system.test(system))
-  if (task) return task.reply(user, system, imagesOf(request))
-  const schema = request.response_format?.json_schema?.schema
-  const chance = seeded(user)
-  if (schema) return JSON.stringify(valueFor(schema, 'answer', chance))
-  if (request.response_format?.type === 'json_object') return '{}'
-  // The asked form stands only in the text: an empty answer makes the studio ask again with a schema.
-  if (request.plugins && /\bjson\b/i.test(system + user)) return ''
-  return `${user.split('\n').at(-1)?.trim() ?? ''} ${chance.pick(SENTENCES)}`.trim()
+  if (!task) throw new Error(`No entry of TASK_REPLIES knows these instructions: ${system.slice(0, 200)}`)
+  return task.reply(user, system, imagesOf(request))
 }
 
 function textOf(request: ChatRequest, role: string): string {
@@ -185,46 +164,6 @@ function imagesOf({ messages }: ChatRequest): string[] {
     typeof content === 'string' ? [] : content.flatMap((part) => part.image_url?.url ?? []),
   )
 }
-
-/** A value that the schema allows and that reads like an answer. */
-function valueFor(schema: JsonSchema, name: string, chance: Seeded): unknown {
-  if (schema.const !== undefined) return schema.const
-  if (schema.enum) return chance.pick(schema.enum)
-  const [option] = schema.anyOf ?? schema.oneOf ?? []
-  if (option) return valueFor(option, name, chance)
-  const [type = 'string'] = [schema.type ?? (schema.properties ? 'object' : 'string')].flat()
-  switch (type) {
-    case 'object':
-      return Object.fromEntries(
-        Object.entries(schema.properties ?? {}).map(([key, member]) => [key, valueFor(member, key, chance)]),
-      )
-    case 'array': {
-      const length = Math.min(schema.maxItems ?? 3, Math.max(schema.minItems ?? 0, 3))
-      return Array.from({ length }, () => valueFor(schema.items ?? {}, name, chance))
-    }
-    case 'integer':
-    case 'number': {
-      const low = schema.minimum ?? 0
-      const value = chance.between(low, schema.maximum ?? low + 10)
-      return type === 'integer' ? Math.round(value) : Number(value.toFixed(2))
-    }
-    case 'boolean':
-      return chance.number() < 0.5
-    case 'null':
-      return null
-    default:
-      return textFor(name, chance).slice(0, schema.maxLength)
-  }
-}
-
-function textFor(name: string, chance: Seeded): string {
-  if (/colou?r|hex/i.test(name)) return chance.pick(['#1B2A49', '#E8A87C', '#41B3A3', '#F7F3D7', '#C8553D'])
-  if (/font|typeface/i.test(name)) return chance.pick(['Inter', 'Playfair Display', 'Work Sans', 'Lora'])
-  if (/name|title|headline|label/i.test(name)) return chance.pick(TITLES)
-  return chance.pick(SENTENCES)
-}
-
-const TITLES = ['Quiet Harbour', 'First Light', 'Made by Hand', 'North of Noon', 'The Long Table', 'Open Air']
 
 const SENTENCES = [
   'Soft morning light falls across the scene and leaves long, calm shadows.',

@@ -66,7 +66,8 @@ export async function startStandIn(routes: Record<string, Answering> = {}, port 
       const answering = answeringFor(request)
       await send(response, typeof answering === 'function' ? await answering(request) : answering)
     } catch (error) {
-      // A script that throws is a mistake in the test: make it visible there.
+      // A script that throws is a mistake in the test, instructions that no model knows are one in the stand-in.
+      console.error('[stand-in]', error)
       response.writeHead(500).end(String(error))
     }
   })

@@ -1,23 +1,35 @@
 import type { BrandAnswer } from './brands.ts'
 import { asIs, request } from './members.ts'
 
+/** One of the logos that a build proposes. */
+interface LogoChoice {
+  id: string
+  candidateId: string
+}
+
 /** The steps of a build, each moved on by the user. */
 export const brandBuildMembers = {
-  generateBrand: request<[request: unknown], BrandAnswer>('brands:generate', asIs),
+  generateBrand: request<[brand: string | { id: string }], BrandAnswer>('brands:generate', asIs),
   retryBrandGeneration: request<[id: string], BrandAnswer>('brands:retry', (id) => [{ id }]),
   stopBrandBuild: request<[id: string], BrandAnswer>('brands:guided-stop', (id) => [{ id }]),
   rerollBrandPalette: request<[id: string], BrandAnswer>('brands:guided-palette-reroll', (id) => [{ id }]),
-  selectBrandPalette: request<[request: unknown], BrandAnswer>('brands:guided-palette-select', asIs),
+  selectBrandPalette: request<[choice: { id: string; proposalId: string }], BrandAnswer>(
+    'brands:guided-palette-select',
+    asIs,
+  ),
   acceptBrandPalette: request<[id: string], BrandAnswer>('brands:guided-palette-accept', (id) => [{ id }]),
-  setBrandUploadedLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-upload', asIs),
-  selectBrandLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-select', asIs),
-  retryBrandLogoCandidate: request<[request: unknown], BrandAnswer>('brands:guided-logo-retry', asIs),
+  setBrandUploadedLogoCandidate: request<
+    [logo: { id: string; fileName: string; svgFileName: string }],
+    BrandAnswer
+  >('brands:guided-logo-upload', asIs),
+  selectBrandLogoCandidate: request<[choice: LogoChoice], BrandAnswer>('brands:guided-logo-select', asIs),
+  retryBrandLogoCandidate: request<[choice: LogoChoice], BrandAnswer>('brands:guided-logo-retry', asIs),
   moreBrandLogos: request<[id: string, request: string], BrandAnswer>(
     'brands:guided-logo-more',
     (id, wish) => [{ id, request: wish }],
   ),
   acceptBrandLogo: request<[id: string], BrandAnswer>('brands:guided-logo-accept', (id) => [{ id }]),
-  acceptBrandPatterns: request<[id: string, selection: unknown], BrandAnswer>(
+  acceptBrandPatterns: request<[id: string, patternIds: string[]], BrandAnswer>(
     'brands:guided-patterns-accept',
     (id, selection) => [{ id, selection }],
   ),

@@ -1,9 +1,9 @@
 import { brandbookMembers } from '#bridge/brandbook.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { readBrandbookPages } from '#main/brands/brand-caches.ts'
-import { readBrandId } from '#main/brands/brand-requests.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
 import { isRecord } from '#shared/records.ts'
@@ -25,7 +25,7 @@ export function registerBrandbookIpc(handle: Handle): void {
   registerHandlers(handle, brandbookMembers, {
     getBrandbookCopy: (sent) =>
       tryAnswer('Failed to load brandbook copy.', () => {
-        const brand = requireBrand(readBrandId(sent))
+        const brand = requireBrand(readId(sent))
         return {
           copy: cachedBrandbookCopy(brand),
           boostCostCents: brandbookBoostCostCents(),
@@ -37,15 +37,15 @@ export function registerBrandbookIpc(handle: Handle): void {
       }),
     boostBrandbook: (sent) =>
       tryAnswer('Failed to write brandbook copy.', async () => ({
-        copy: await boostBrandbookCopy(requireBrand(readBrandId(sent))),
+        copy: await boostBrandbookCopy(requireBrand(readId(sent))),
       })),
     saveBrandbookState: (sent, state) =>
       tryAnswer('Failed to save the brandbook.', () => ({
-        state: saveBrandbookState(requireBrand(readBrandId(sent)).id, state),
+        state: saveBrandbookState(requireBrand(readId(sent)).id, state),
       })),
     listBrandbookImages: (sent) =>
       tryAnswer('Failed to list brand images.', () => ({
-        fileNames: listBrandImageFileNames(requireBrand(readBrandId(sent)).id),
+        fileNames: listBrandImageFileNames(requireBrand(readId(sent)).id),
       })),
     editBrandbookPage: (sent) =>
       tryAnswer('Failed to edit the page.', async () => {

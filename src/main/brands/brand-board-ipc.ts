@@ -4,12 +4,13 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { isPackaged } from '#desktop/app.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { MAX_GENERATION_COUNT } from '#shared/generation/generation-rules.ts'
 import { isRecord, numberOrNull, numberWithin, textOrEmpty } from '#shared/records.ts'
 import { planBoard } from './board-planning.ts'
-import { answerBrand, readBrandId, readBrandImageRequest } from './brand-requests.ts'
+import { answerBrand, readBrandImageRequest } from './brand-requests.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBoardPlan } from './brand-writers.ts'
 import {
@@ -33,7 +34,7 @@ export function registerBrandBoardIpc(handle: Handle): void {
     generateBrandCustomImages: (sent) =>
       answerBrand('Failed to generate custom brand images.', async () => {
         const order = isRecord(sent) ? sent : {}
-        const id = readBrandId(order['id'])
+        const id = readId(order['id'])
         const request = readCustomImagesRequest(order)
         await assertBrandBalance(customImagesPriceCents(request))
         return generateBrandCustomImages(id, request)
@@ -70,8 +71,8 @@ export function registerBrandBoardIpc(handle: Handle): void {
 function readRedo(sent: unknown): { id: string; imageId: string; modelId: string | null } {
   const { id, imageId, modelId } = isRecord(sent) ? sent : {}
   return {
-    id: readBrandId(id),
-    imageId: readBrandId(imageId),
+    id: readId(id),
+    imageId: readId(imageId),
     modelId: typeof modelId === 'string' ? modelId : null,
   }
 }

@@ -1,8 +1,9 @@
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { action, paidAction } from './brand-actions.ts'
-import { answerBrand, brandActionString, readBrandId } from './brand-requests.ts'
+import { answerBrand, brandActionString } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
 import { generateBrandLogoCandidate } from './guided-build/extra-logo.ts'
 import {
@@ -26,7 +27,7 @@ export function registerBrandBuildIpc(handle: Handle): void {
   registerHandlers(handle, brandBuildMembers, {
     generateBrand: (sent) =>
       answerBrand('Failed to start generation.', async () => {
-        const id = readBrandId(isRecord(sent) ? brandActionString(sent, 'id') : sent)
+        const id = readId(isRecord(sent) ? brandActionString(sent, 'id') : sent)
         await assertBrandBalance()
         return startBrandGeneration(id)
       }),

@@ -1,13 +1,14 @@
 import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
-import { brandActionString, readBrandId } from './brand-requests.ts'
+import { readId } from '#main/core/read-id.ts'
+import { brandActionString } from './brand-requests.ts'
 
 export function registerBrandRefinementIpc(handle: Handle): void {
   registerHandlers(handle, brandRefinementMembers, {
     refineBrand: (sent) =>
       tryAnswer('Failed to refine the brand.', async () => {
-        const id = readBrandId(brandActionString(sent, 'id'))
+        const id = readId(brandActionString(sent, 'id'))
         const instruction = brandActionString(sent, 'instruction')
         if (!instruction) throw new Error('An instruction is required.')
         // Few starts of the studio ever need it.

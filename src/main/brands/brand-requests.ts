@@ -1,14 +1,9 @@
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { BRAND_NOT_FOUND } from './brand-store.ts'
-
-/** What the requests of the brand channels have in common. */
-export function readBrandId(id: unknown): string {
-  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
-  return id
-}
 
 /** Answers the brand that the work leaves, or how it failed. Null means that there is no such brand. */
 export function answerBrand(
@@ -29,6 +24,6 @@ export function brandActionString(sent: unknown, key: string): string {
 
 /** A brand, by its id alone or in an object, and what the user wishes for. */
 export function readBrandImageRequest(sent: unknown): { id: string; request: string | null } {
-  if (!isRecord(sent)) return { id: readBrandId(sent), request: null }
-  return { id: readBrandId(textOrEmpty(sent['id'])), request: trimmedText(sent['request']) }
+  if (!isRecord(sent)) return { id: readId(sent), request: null }
+  return { id: readId(textOrEmpty(sent['id'])), request: trimmedText(sent['request']) }
 }

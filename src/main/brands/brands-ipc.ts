@@ -1,13 +1,14 @@
 import { type BrandPatch, brandRecordsMembers } from '#bridge/brands.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 import { keepNewerPictures } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
-import { answerBrand, readBrandId } from './brand-requests.ts'
+import { answerBrand } from './brand-requests.ts'
 import {
   BRAND_NOT_FOUND,
   createBrand,
@@ -21,7 +22,7 @@ import {
 export function registerBrandsIpc(handle: Handle): void {
   registerHandlers(handle, brandRecordsMembers, {
     listBrands: () => tryAnswer('Failed to list brands.', () => ({ brands: listBrands() })),
-    getBrand: (id) => answerBrand('Failed to load brand.', () => getBrand(readBrandId(id))),
+    getBrand: (id) => answerBrand('Failed to load brand.', () => getBrand(readId(id))),
     createBrand: (brief) =>
       answerBrand('Failed to create brand.', () => {
         const brand = createBrand(isRecord(brief) ? brief : {})
@@ -31,15 +32,15 @@ export function registerBrandsIpc(handle: Handle): void {
     updateBrand: (sent) =>
       answerBrand('Failed to update brand.', () => {
         const { id, body } = isRecord(sent) ? sent : {}
-        return updateFromScreen(readBrandId(id), isRecord(body) ? body : {})
+        return updateFromScreen(readId(id), isRecord(body) ? body : {})
       }),
     deleteBrand: (id) =>
       tryAnswer('Failed to delete brand.', () => {
-        if (!deleteBrand(readBrandId(id))) throw new Error(BRAND_NOT_FOUND)
+        if (!deleteBrand(readId(id))) throw new Error(BRAND_NOT_FOUND)
       }),
     brandStyleEssence: (id) =>
       tryAnswer('Failed to build brand essence.', async () => {
-        const answer = await resolveBrandEssence(requireBrand(readBrandId(id)))
+        const answer = await resolveBrandEssence(requireBrand(readId(id)))
         if (!answer.ok) throw new Error(answer.error)
         return { essence: answer.essence, logoFileName: answer.logoFileName }
       }),

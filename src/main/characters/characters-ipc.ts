@@ -1,6 +1,7 @@
 import { charactersMembers } from '#bridge/characters.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
 import type { Character } from '#shared/characters/characters.ts'
@@ -16,7 +17,7 @@ import {
 } from './character-runs.ts'
 import { CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
 
-const ID_MAX = 100
+const INVALID_ID = 'Invalid character id.'
 const FAILED = 'Character request failed.'
 
 export function registerCharacterIpc(handle: Handle): void {
@@ -41,32 +42,25 @@ export function registerCharacterIpc(handle: Handle): void {
     refineCharacter: (sent) =>
       tryAnswer(FAILED, () => {
         const { id, instruction } = isRecord(sent) ? sent : {}
-        return { character: refineCharacter(readId(id), instruction) }
+        return { character: refineCharacter(readId(id, INVALID_ID), instruction) }
       }),
-    retryCharacter: (id) => tryAnswer(FAILED, () => ({ character: retryCharacter(readId(id)) })),
+    retryCharacter: (id) => tryAnswer(FAILED, () => ({ character: retryCharacter(readId(id, INVALID_ID)) })),
     reviseCharacter: (sent) =>
       tryAnswer(FAILED, async () => {
         const { id, draft } = isRecord(sent) ? sent : {}
-        return { character: await reviseCharacter(readId(id), draft) }
+        return { character: await reviseCharacter(readId(id, INVALID_ID), draft) }
       }),
     restoreCharacter: (sent) =>
       tryAnswer(FAILED, () => {
         const { id, versionId } = isRecord(sent) ? sent : {}
-        return { character: restoreCharacter(readId(id), readId(versionId)) }
+        return { character: restoreCharacter(readId(id, INVALID_ID), readId(versionId, INVALID_ID)) }
       }),
-    deleteCharacter: (id) => tryAnswer(FAILED, () => deleteCharacter(readId(id))),
+    deleteCharacter: (id) => tryAnswer(FAILED, () => deleteCharacter(readId(id, INVALID_ID))),
   })
 }
 
-export function readId(value: unknown): string {
-  if (typeof value !== 'string' || value === '' || value.length > ID_MAX) {
-    throw new Error('Invalid character id.')
-  }
-  return value
-}
-
 function requireCharacter(sent: unknown): Character {
-  const character = characterStore().get(readId(sent))
+  const character = characterStore().get(readId(sent, INVALID_ID))
   if (!character) throw new Error(CHARACTER_NOT_FOUND)
   return character
 }

@@ -1,8 +1,8 @@
 import { brandPacksMembers } from '#bridge/brand-packs.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { appVersion } from '#desktop/app.ts'
-import { readBrandId } from '#main/brands/brand-requests.ts'
 import { CANCELED, passAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { isRecord } from '#shared/records.ts'
@@ -14,7 +14,7 @@ export function registerBrandPacksIpc(handle: Handle): void {
     exportBrand: (sent) =>
       passAnswer('Failed to export brand.', async () => {
         const { id, includePosts } = isRecord(sent) ? sent : { id: sent }
-        const pack = await buildBrandPack(readBrandId(id), appVersion(), {
+        const pack = await buildBrandPack(readId(id), appVersion(), {
           includePosts: includePosts === true,
         })
         if (!pack.ok) return pack

@@ -4,9 +4,9 @@ import { stylesMembers } from '#bridge/styles.ts'
 import { appVersion } from '#desktop/app.ts'
 import { broadcast } from '#main/characters/character-store.ts'
 import { CANCELED, passAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
-import { readStyleId } from '#main/styles/styles-ipc.ts'
 import { buildCharacterPack, importCharacterPack } from './character-transfer.ts'
 import { openPack, type PackKind, savePack } from './pack-dialogs.ts'
 import type { PackBuildResult, PackImportResult } from './pack-manifest.ts'
@@ -21,7 +21,7 @@ export function registerCreatorPacksIpc(handle: Handle): void {
     {
       exportStyle: (id) =>
         passAnswer('Failed to export style.', async () =>
-          exportPack('style', await buildStylePack(readStyleId(id), appVersion())),
+          exportPack('style', await buildStylePack(readId(id), appVersion())),
         ),
       importStyle: () =>
         passAnswer('Failed to import style.', () =>
@@ -36,7 +36,7 @@ export function registerCreatorPacksIpc(handle: Handle): void {
     {
       exportCharacter: (id) =>
         passAnswer('Failed to export character.', async () =>
-          exportPack('character', await buildCharacterPack(readStyleId(id), appVersion())),
+          exportPack('character', await buildCharacterPack(readId(id), appVersion())),
         ),
       importCharacter: () =>
         passAnswer('Failed to import character.', () =>

@@ -5,12 +5,11 @@ import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
-import { runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
-import {
-  runChatCompletion,
-  type ChatAttachment,
-  type ChatCompletionOptions,
-  type ChatResponseFormat,
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
+import type {
+  ChatAttachment,
+  ChatCompletionOptions,
+  ChatResponseFormat,
 } from '#main/spending/openrouter/chat-completion.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
@@ -45,44 +44,32 @@ export function registerOpenRouterIpc(handle: Handle): void {
   })
 }
 
-async function completeChat(payload: unknown): Promise<IpcResult<{ content: string }>> {
-  const request = isRecord(payload) ? payload : {}
-  const modelId = trimmedText(request['modelId'])
-  if (!modelId) return { ok: false, error: 'modelId is required.' }
-  const user = trimmedText(request['user'])
-  if (!user) return { ok: false, error: 'user message is required.' }
-
-  let content: string | null = null
-  const call = {
-    kind: 'analysis',
-    modelId,
-    source: 'ui',
-    prompt: user,
-    ...logLabels(request['log']),
-  } as const
-  const result = await runPaidCall(call, async (apiKey) => {
-    const completion = await runChatCompletion({
-      apiKey,
+function completeChat(payload: unknown): Promise<IpcResult<{ content: string }>> {
+  return tryAnswer('Failed to ask the model.', async () => {
+    const request = isRecord(payload) ? payload : {}
+    const modelId = trimmedText(request['modelId'])
+    if (!modelId) throw new Error('modelId is required.')
+    const user = trimmedText(request['user'])
+    if (!user) throw new Error('user message is required.')
+    const call = {
+      kind: 'analysis',
       modelId,
+      source: 'ui',
+      prompt: user,
+      ...logLabels(request['log']),
+    } as const
+    const question = {
       user,
       system: trimmedText(request['system']) ?? undefined,
       responseFormat: readResponseFormat(request['responseFormat']),
       ...clampChatCompletionOptions(request),
+    }
+    const content = await askLanguageModel(call, question, (reply) => {
+      if (!reply) throw new Error(OPENROUTER_EMPTY_RESPONSE)
+      return reply
     })
-    content = completion.content
-    return completion.raw
+    return { content }
   })
-  if (!result.ok) {
-    const { error, errorCategory } = result
-    return { ok: false, error, ...(errorCategory && { errorCategory }) }
-  }
-  if (!content) {
-    const failure = { ok: false, error: OPENROUTER_EMPTY_RESPONSE } as const
-    settlePaidCall(result.logRowId, failure)
-    return failure
-  }
-  settlePaidCall(result.logRowId, { ok: true })
-  return { ok: true, content }
 }
 
 export function clampChatCompletionOptions(

@@ -2,6 +2,7 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { socialPostsMembers } from '#bridge/social.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import {
   FOLDER_NAME_MAX,
@@ -21,7 +22,6 @@ import {
 } from './social-folders.ts'
 import {
   FOLDER_NOT_FOUND,
-  readId,
   readIds,
   readTargetFolder,
   requireOwnFolder,

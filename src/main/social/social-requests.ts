@@ -5,11 +5,6 @@ import { getSocialFolder } from './social-folders.ts'
 /** What the requests of the post channels have in common. */
 export const INVALID_REQUEST = 'Invalid request.'
 
-export function readId(id: unknown): string {
-  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
-  return id
-}
-
 /** Each once, and at least one. */
 export function readIds(ids: unknown): string[] {
   const given = (Array.isArray(ids) ? ids : []).filter(

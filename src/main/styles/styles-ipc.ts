@@ -1,6 +1,7 @@
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { stylesMembers } from '#bridge/styles.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
@@ -11,10 +12,10 @@ export function registerStylesIpc(handle: Handle): void {
   const { exportStyle: _export, importStyle: _import, ...members } = stylesMembers
   registerHandlers(handle, members, {
     listStyles: () => tryAnswer('Failed to list styles.', () => ({ styles: listStyles() })),
-    getStyle: (id) => tryAnswer('Failed to load style.', () => ({ style: requireStyle(readStyleId(id)) })),
+    getStyle: (id) => tryAnswer('Failed to load style.', () => ({ style: requireStyle(readId(id)) })),
     styleRecentImages: (id) =>
       tryAnswer('Failed to list images.', () => {
-        const { sheetFileName } = requireStyle(readStyleId(id))
+        const { sheetFileName } = requireStyle(readId(id))
         return { fileNames: sheetFileName ? listImageFileNamesReferencing([sheetFileName]) : [] }
       }),
     createStyle: (payload) =>
@@ -26,7 +27,7 @@ export function registerStylesIpc(handle: Handle): void {
     retryStyle: (sent) =>
       tryAnswer('Failed to retry style.', () => {
         const { id, locale } = isRecord(sent) ? sent : {}
-        return { style: retryStyle(readStyleId(id), textOrEmpty(locale)) }
+        return { style: retryStyle(readId(id), textOrEmpty(locale)) }
       }),
     regenerateStyle: (payload) =>
       tryAnswer('Failed to regenerate style.', () => {
@@ -37,12 +38,7 @@ export function registerStylesIpc(handle: Handle): void {
       }),
     deleteStyle: (id) =>
       tryAnswer('Failed to delete style.', () => {
-        if (!deleteStyle(readStyleId(id))) throw new Error(STYLE_NOT_FOUND)
+        if (!deleteStyle(readId(id))) throw new Error(STYLE_NOT_FOUND)
       }),
   })
-}
-
-export function readStyleId(id: unknown): string {
-  if (typeof id !== 'string' || id === '') throw new Error('Invalid id.')
-  return id
 }

@@ -60,6 +60,28 @@ export const DEPARTMENT_CODES = [
   'Q',
 ] as const
 
+/** The departments by what they make. */
+export const DESK = {
+  wordmark: 'A',
+  packaging: 'B',
+  pattern: 'C',
+  signage: 'D',
+  print: 'E',
+  digital: 'F',
+  merchandise: 'G',
+  illustration: 'H',
+  packshot: 'I',
+  worn: 'J',
+  inUse: 'K',
+  people: 'L',
+  place: 'M',
+  craft: 'N',
+  material: 'O',
+  overlay: 'P',
+  abstract: 'R',
+  wildCard: 'Q',
+} as const satisfies Record<string, DepartmentCode>
+
 export type BrandWorldKey = (typeof BRAND_WORLD_KEYS)[number]
 export type DepartmentCode = (typeof DEPARTMENT_CODES)[number]
 export type HowUsed = (typeof HOW_USED)[number]

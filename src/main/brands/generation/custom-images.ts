@@ -1,3 +1,4 @@
+import { DESK } from '#shared/brands/brand-plan.ts'
 import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
@@ -66,7 +67,7 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
       kind: 'applied',
       referenceFileNames,
       useLogo,
-      department: 'Q',
+      department: DESK.wildCard,
       type: 'custom',
       ...(resolution && { resolution }),
       ...(quality && { quality }),

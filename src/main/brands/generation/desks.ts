@@ -1,7 +1,7 @@
 import { isPackaged } from '#desktop/app.ts'
 import { fallbackClassification } from '#shared/brands/board/board-plan.ts'
 import { departmentContext, DEPARTMENTS, MAX_DEPARTMENT_REQUESTS } from '#shared/brands/brand-departments.ts'
-import type { BoardSlot, DepartmentCode } from '#shared/brands/brand-plan.ts'
+import { type BoardSlot, type DepartmentCode, DESK } from '#shared/brands/brand-plan.ts'
 import { type DepartmentType, departmentTypes } from '#shared/brands/department-types.ts'
 import { writeForBoard } from './board-writing.ts'
 import { validateDepartmentResult } from './desk-answers.ts'
@@ -30,9 +30,9 @@ function groupSlots(slots: readonly BoardSlot[]): Map<DepartmentCode, BoardSlot[
   const folded = groups.slice(MAX_DEPARTMENT_REQUESTS - 1).flatMap(([, group]) => group)
   for (const slot of folded) {
     slot.flags.push(`folded-from-${slot.department}`)
-    slot.department = 'Q'
+    slot.department = DESK.wildCard
   }
-  return desks.set('Q', [...(desks.get('Q') ?? []), ...folded])
+  return desks.set(DESK.wildCard, [...(desks.get(DESK.wildCard) ?? []), ...folded])
 }
 
 /** Gives the check of the prompts something to find while it is being worked on. */

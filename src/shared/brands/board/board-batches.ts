@@ -8,6 +8,7 @@ import {
   DEPARTMENT_CODES,
   type DepartmentCode,
   type PlanFacts,
+  DESK,
 } from '../brand-plan.ts'
 import type { MoodImage } from '../brands.ts'
 
@@ -59,7 +60,7 @@ export function requestEntries(
   size: number,
 ): BoardEntry[] {
   const asked = inPriorityOrder(DEPARTMENT_CODES, BRAND_WORLDS[world].priority).filter(
-    (code) => code !== 'Q' && !(code === 'C' && ownPatterns),
+    (code) => code !== DESK.wildCard && !(code === DESK.pattern && ownPatterns),
   )
   const entries: DepartmentCode[] = []
   for (const score of [3, 2]) {
@@ -82,5 +83,8 @@ function takeTurns(
 }
 
 function withWildCards(codes: readonly DepartmentCode[], size: number): BoardEntry[] {
-  return Array.from({ length: size }, (_, index) => ({ department: codes[index] ?? 'Q', product: 0 }))
+  return Array.from({ length: size }, (_, index) => ({
+    department: codes[index] ?? DESK.wildCard,
+    product: 0,
+  }))
 }

@@ -15,10 +15,11 @@ import {
   DEPARTMENT_CODES,
   type DepartmentCode,
   type PlanFacts,
+  DESK,
 } from '../brand-plan.ts'
 
 /** A hero that shows the product stays the hero even when its department would not suit the brand otherwise. */
-const PRODUCT_DEPARTMENTS: readonly DepartmentCode[] = ['I', 'J', 'K', 'B']
+const PRODUCT_DEPARTMENTS: readonly DepartmentCode[] = [DESK.packshot, DESK.worn, DESK.inUse, DESK.packaging]
 
 /** How many pictures of a full board each department makes. */
 export interface BuildComposition {
@@ -37,7 +38,7 @@ export function composeBuild(
 ): BuildComposition {
   const priority = known ? BRAND_WORLDS[classification.world].priority : GENERIC_PRIORITY
   const suits = (code: DepartmentCode) =>
-    !(code === 'C' && facts.ownPatterns) &&
+    !(code === DESK.pattern && facts.ownPatterns) &&
     DEPARTMENTS[code].requires(departmentContext(facts, classification, code))
   const tally = createTally(known ? worldRecipe(classification) : GENERIC_RECIPE, priority, suits)
 
@@ -45,8 +46,8 @@ export function composeBuild(
   weighVisualWorld(tally, classification)
   weighUsage(tally, classification, facts)
   weighPeople(tally, classification)
-  if (!classification.hasDigitalTouchpoint) tally.forbid('F')
-  if (classification.showsChildren) tally.forbid('E')
+  if (!classification.hasDigitalTouchpoint) tally.forbid(DESK.digital)
+  if (classification.showsChildren) tally.forbid(DESK.print)
   weighScores(tally, classification)
   tally.forbid(...DEPARTMENT_CODES.filter((code) => !suits(code)))
 
@@ -72,43 +73,52 @@ function worldRecipe({ world, secondaryWorld }: BrandClassification): SlotRecipe
 }
 
 function weighMedium(tally: Tally, { medium }: PlanFacts): void {
-  if (medium === 'illustration-led') tally.raise('H', 3, ['A', 'C', 'O'])
-  if (medium === 'hybrid') tally.raise('P', 2, ['L', 'K'])
+  if (medium === 'illustration-led')
+    tally.raise(DESK.illustration, 3, [DESK.wordmark, DESK.pattern, DESK.material])
+  if (medium === 'hybrid') tally.raise(DESK.overlay, 2, [DESK.people, DESK.inUse])
 }
 
 /** An abstract world has no room for things and people; their pictures go to graphics and materials. */
 function weighVisualWorld(tally: Tally, { visualWorld }: BrandClassification): void {
   const { counts } = tally
-  if (visualWorld === 'mixed') tally.raise('R', 1)
+  if (visualWorld === 'mixed') tally.raise(DESK.abstract, 1)
   if (visualWorld !== 'abstract') return
-  const figurative = ['I', 'J', 'K', 'L', 'N'] as const
+  const figurative = [DESK.packshot, DESK.worn, DESK.inUse, DESK.people, DESK.craft] as const
   const freed = figurative.reduce((sum, code) => sum + counts[code], 0)
   tally.forbid(...figurative)
-  const before = counts.R
-  tally.raise('R', 4)
-  tally.spread(Math.max(0, freed - (counts.R - before)), ['A', 'C', 'R', 'O', 'F', 'E', 'M'])
+  const before = counts[DESK.abstract]
+  tally.raise(DESK.abstract, 4)
+  tally.spread(Math.max(0, freed - (counts[DESK.abstract] - before)), [
+    DESK.wordmark,
+    DESK.pattern,
+    DESK.abstract,
+    DESK.material,
+    DESK.digital,
+    DESK.print,
+    DESK.place,
+  ])
 }
 
 function weighUsage(tally: Tally, { howUsed }: BrandClassification, { products }: PlanFacts): void {
   const { counts, raise } = tally
   switch (howUsed) {
     case 'worn':
-      return raise('J', 3)
+      return raise(DESK.worn, 3)
     case 'held':
-      return raise('K', 2)
+      return raise(DESK.inUse, 2)
     case 'consumed':
-      raise('N', 1)
-      return raise('I', 1)
+      raise(DESK.craft, 1)
+      return raise(DESK.packshot, 1)
     case 'used_in_space':
-      return raise('M', 2)
+      return raise(DESK.place, 2)
     case 'on_screen':
-      return raise('F', 2)
+      return raise(DESK.digital, 2)
     case 'experienced_in_place':
-      raise('D', Math.max(counts.D, 4 - counts.M))
-      if (counts.D + counts.M < 4) raise('M', 4 - counts.D)
+      raise(DESK.signage, Math.max(counts[DESK.signage], 4 - counts[DESK.place]))
+      if (counts[DESK.signage] + counts[DESK.place] < 4) raise(DESK.place, 4 - counts[DESK.signage])
       return
     case 'none':
-      if (products.length === 0) tally.forbid('J', 'K')
+      if (products.length === 0) tally.forbid(DESK.worn, DESK.inUse)
   }
 }
 
@@ -116,16 +126,16 @@ function weighPeople(tally: Tally, { peopleLevel }: BrandClassification): void {
   const { counts } = tally
   switch (peopleLevel) {
     case 'none':
-      counts.I += counts.J
-      return tally.forbid('J', 'L')
+      counts[DESK.packshot] += counts[DESK.worn]
+      return tally.forbid(DESK.worn, DESK.people)
     case 'hands':
-      return tally.forbid('L')
+      return tally.forbid(DESK.people)
     case 'supporting':
-      tally.raise('L', 1)
-      counts.L = Math.min(counts.L, 2)
+      tally.raise(DESK.people, 1)
+      counts[DESK.people] = Math.min(counts[DESK.people], 2)
       return
     case 'hero':
-      tally.raise('L', 4)
+      tally.raise(DESK.people, 4)
   }
 }
 
@@ -146,7 +156,7 @@ function chooseHero(
   const hasProducts = products.length > 0
   const carrier = carrierDepartment(classification, hasProducts)
   if (tally.isUsable(carrier) || (hasProducts && PRODUCT_DEPARTMENTS.includes(carrier))) return carrier
-  if (tally.isUsable('A')) return 'A'
+  if (tally.isUsable(DESK.wordmark)) return DESK.wordmark
   const { counts } = tally
   return inPriorityOrder(DEPARTMENT_CODES, priority).reduce((most, code) =>
     counts[code] > counts[most] ? code : most,
@@ -159,18 +169,18 @@ export function carrierDepartment(
 ): DepartmentCode {
   switch (identityCarrier) {
     case 'packaging':
-      return 'B'
+      return DESK.packaging
     case 'motif':
-      return 'C'
+      return DESK.pattern
     case 'environment':
-      return 'D'
+      return DESK.signage
     case 'character':
-      return 'H'
+      return DESK.illustration
     case 'photography':
-      if (hasProducts) return 'K'
-      return peopleLevel === 'supporting' || peopleLevel === 'hero' ? 'L' : 'M'
+      if (hasProducts) return DESK.inUse
+      return peopleLevel === 'supporting' || peopleLevel === 'hero' ? DESK.people : DESK.place
     case 'type':
-      return 'A'
+      return DESK.wordmark
   }
 }
 
@@ -187,11 +197,11 @@ function placeProducts(
   const [first] = entries
   const last = entries.at(-1)
   if (!first || !last) return []
-  if (classification.identityCarrier === 'packaging') first.department = 'B'
+  if (classification.identityCarrier === 'packaging') first.department = DESK.packaging
   else if (classification.identityCarrier === 'photography') first.department = hero
-  if (entries.some(({ department }) => department === 'I')) return entries
-  if (first === last) return [first, { department: 'I', product: 1 }]
-  last.department = 'I'
+  if (entries.some(({ department }) => department === DESK.packshot)) return entries
+  if (first === last) return [first, { department: DESK.packshot, product: 1 }]
+  last.department = DESK.packshot
   return entries
 }
 

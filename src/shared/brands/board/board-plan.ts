@@ -17,6 +17,7 @@ import {
   type BrandClassification,
   type DepartmentCode,
   type PlanFacts,
+  DESK,
 } from '../brand-plan.ts'
 import { aspectForSlot } from './mood-slots.ts'
 
@@ -98,10 +99,10 @@ function planEntries({ facts, classification, purpose, slotCount, ...batch }: Pl
     const coverage = batch.coverage ?? coverageFor([])
     const entries = moreEntries(facts, reading, known, slotCount, coverage)
     const withProducts = attachProducts(entries, products, reading, true)
-    return fitShapes(shareProducts(withProducts, products, MORE_BOARD_PRODUCT_SLOTS_MAX, ['L']))
+    return fitShapes(shareProducts(withProducts, products, MORE_BOARD_PRODUCT_SLOTS_MAX, [DESK.people]))
   }
   const entries = buildEntries(composeBuild(facts, reading, known, slotCount))
-  return fitShapes(shareProducts(entries, products, BOARD_PRODUCT_SLOTS_MAX, ['L']))
+  return fitShapes(shareProducts(entries, products, BOARD_PRODUCT_SLOTS_MAX, [DESK.people]))
 }
 
 /** Long cells of the board go to departments whose pictures suit the shape. */
@@ -117,7 +118,7 @@ function fitShapes(entries: readonly BoardEntry[]): BoardEntry[] {
     settled.add(place)
     if (!here || suited.includes(here.department)) continue
     const fitting = [...board.keys()].filter(
-      (other) => !settled.has(other) && suited.includes(board[other]?.department ?? 'Q'),
+      (other) => !settled.has(other) && suited.includes(board[other]?.department ?? DESK.wildCard),
     )
     const other = fitting.find((found) => found > place) ?? fitting[0]
     const there = other === undefined ? undefined : board[other]

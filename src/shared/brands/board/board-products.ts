@@ -1,4 +1,10 @@
-import type { BrandClassification, DepartmentCode, HowUsed, PlanFacts } from '../brand-plan.ts'
+import {
+  type BrandClassification,
+  type DepartmentCode,
+  type HowUsed,
+  type PlanFacts,
+  DESK,
+} from '../brand-plan.ts'
 
 /** One planned picture: who makes it, and the number of the product photo that it shows. */
 export interface BoardEntry {
@@ -9,8 +15,8 @@ export interface BoardEntry {
 
 /** Who shows a product best, by the way it is used. */
 export function productDepartment(usage: HowUsed, { peopleLevel }: BrandClassification): DepartmentCode {
-  if (usage === 'worn') return peopleLevel === 'none' ? 'I' : 'J'
-  return usage === 'held' || usage === 'consumed' ? 'K' : 'I'
+  if (usage === 'worn') return peopleLevel === 'none' ? DESK.packshot : DESK.worn
+  return usage === 'held' || usage === 'consumed' ? DESK.inUse : DESK.packshot
 }
 
 /** For each product photo, in order. */
@@ -35,7 +41,7 @@ export function shareProducts(
   const shared = entries.map((entry) => ({ ...entry }))
   const uses = (product: number) => shared.filter((entry) => entry.product === product).length
   const products = departments.map((_, index) => index + 1)
-  for (const receivers of [['I', 'J', 'K'], extra]) {
+  for (const receivers of [[DESK.packshot, DESK.worn, DESK.inUse], extra]) {
     for (const entry of shared) {
       const full = shared.filter(({ product }) => product > 0).length >= limit
       if (full || products.length === 0) return shared
@@ -62,7 +68,11 @@ export function attachProducts(
   for (const [index, routed] of departments.entries()) {
     const free = (...codes: DepartmentCode[]) =>
       batch.findIndex((entry) => entry.product === 0 && codes.includes(entry.department))
-    const places = [free(routed), free('I', 'K'), productIsPackaging ? free('B') : -1]
+    const places = [
+      free(routed),
+      free(DESK.packshot, DESK.inUse),
+      productIsPackaging ? free(DESK.packaging) : -1,
+    ]
     const place = places.find((found) => found !== -1)
     const entry = place === undefined ? undefined : batch[place]
     if (place !== undefined && entry) batch[place] = { ...entry, product: index + 1 }

@@ -1,5 +1,5 @@
 import { departments, DEPARTMENTS, PRINT_COLLATERAL_MAX } from '../brand-departments.ts'
-import { DEPARTMENT_CODES, type DepartmentCode } from '../brand-plan.ts'
+import { DEPARTMENT_CODES, type DepartmentCode, DESK } from '../brand-plan.ts'
 
 export type DepartmentCounts = Record<DepartmentCode, number>
 
@@ -83,7 +83,7 @@ export function createTally(
 
   function settle(size: number): void {
     for (const code of DEPARTMENT_CODES) {
-      const max = code === 'E' ? PRINT_COLLATERAL_MAX : DEPARTMENTS[code].max
+      const max = code === DESK.print ? PRINT_COLLATERAL_MAX : DEPARTMENTS[code].max
       counts[code] = isUsable(code) || promised[code] > 0 ? Math.min(counts[code], max) : 0
     }
     const leastImportantFirst = inPriorityOrder(DEPARTMENT_CODES, priority).toReversed()

@@ -100,7 +100,7 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
     await errorOf(bridge.selectBrandPalette({ id, proposalId: 'x' })),
     'Palette proposal not found.',
   )
-  assert.ok((await bridge.selectBrandPalette({ id, proposalId: first?.id })).ok)
+  assert.ok((await bridge.selectBrandPalette({ id, proposalId: first?.id ?? '' })).ok)
   assert.deepEqual(current(id).colors, first?.colors)
 
   assert.ok((await bridge.acceptBrandPalette(id)).ok)
@@ -110,7 +110,7 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
   assert.match(logoCandidates[0]?.svgFileName ?? '', /\.svg$/)
   assert.equal(await errorOf(bridge.acceptBrandLogo(id)), 'Select a logo before continuing.')
   const [chosen] = logoCandidates
-  assert.ok((await bridge.selectBrandLogoCandidate({ id, candidateId: chosen?.id })).ok)
+  assert.ok((await bridge.selectBrandLogoCandidate({ id, candidateId: chosen?.id ?? '' })).ok)
   assert.ok((await bridge.acceptBrandLogo(id)).ok)
   assert.deepEqual(await standstill(id), ['draft', 'patterns_review'])
   assert.deepEqual([current(id).logoFileName, current(id).patterns.length], [chosen?.fileName, 3])
