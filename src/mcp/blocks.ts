@@ -29,7 +29,7 @@ export async function pictures(
     const shown = await preview(fileName)
     if (!fits([...others, ...blocks, ...shown])) {
       const left = wanted.slice(index).join(', ')
-      return [...blocks, text(`These don't fit in here; view_image shows them one by one: ${left}`)]
+      return [...blocks, text(`These don't fit in here; view_images shows them: ${left}`)]
     }
     blocks.push(...shown)
   }

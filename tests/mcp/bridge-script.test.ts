@@ -50,7 +50,7 @@ test('assistants of both kinds get a large photo in a size that they take', asyn
   for (const revision of ['newest', 'older'] as const) {
     const { client, call, close } = await connectAssistant({ revision })
     assert.equal(client.getProtocolEra(), revision === 'newest' ? 'modern' : 'legacy')
-    const { pictures } = await call('view_image', { fileName: 'gen-photo.jpg' })
+    const { pictures } = await call('view_images', { fileNames: ['gen-photo.jpg'] })
     const [picture] = pictures
     assert.ok(picture && picture.data.length < 1_000_000)
     const { format, width } = await sharp(Buffer.from(picture.data, 'base64')).metadata()

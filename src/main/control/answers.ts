@@ -1,5 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { peekMcpRate, type DenialReason } from '#main/spending/account/spend-guard.ts'
+import {
+  deny,
+  type DenialReason,
+  isGenerationPaused,
+  peekMcpRate,
+} from '#main/spending/account/spend-guard.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { CONTROL_BODY_MAX_BYTES } from '#shared/control/request-limits.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
@@ -119,11 +124,14 @@ export function refuseOverTextLimit(
   return true
 }
 
-/** True when the assistant has to wait before it starts more paid work, which has then been answered. */
+/**
+ * True when the assistant may start no paid work just now, which has then been answered: it has started too much, or the
+ * user has paused the studio. Work in the background would fail only later, where nobody tells the assistant.
+ */
 export function refuseOverMcpRate(response: ServerResponse): boolean {
-  const rate = peekMcpRate()
-  if (rate.ok) return false
-  const { status, message } = refuseByGuard(rate)
+  const check = isGenerationPaused() ? PAUSED : peekMcpRate()
+  if (check.ok) return false
+  const { status, message } = refuseByGuard(check)
   json(response, status, { ok: false, error: message })
   return true
 }
@@ -140,6 +148,8 @@ export function refuseByGuard({
 }): Refusal {
   return new Refusal(guardStatus(reason), guardMessage(reason, message, retryAfterMs))
 }
+
+const PAUSED = deny('paused', null, 'Generation is paused.')
 
 const GUARD_STATUS: Partial<Record<DenialReason, number>> = {
   paused: 409,

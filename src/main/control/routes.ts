@@ -1,5 +1,21 @@
 import { isPackaged } from '#desktop/app.ts'
 import type { RouteHandler } from './answers.ts'
+import { routeBrandMedia } from './brand-media-route.ts'
+import {
+  routeBrandPatternsClone,
+  routeBrandPatternsGet,
+  routeBrandPatternsSelect,
+  routeBrandPatternsShots,
+  routeBrandPatternsSuggest,
+} from './brand-pattern-routes.ts'
+import {
+  routeBrandBuild,
+  routeBrandFocus,
+  routeBrandGet,
+  routeBrandList,
+  routeBrandPart,
+  routeBrandStart,
+} from './brand-routes.ts'
 import {
   routeCharacterCreate,
   routeCharacterGet,
@@ -43,6 +59,18 @@ export const ROUTES: readonly Route[] = [
   { method: 'GET', prefix: '/generation/', handler: routeGeneration },
   { method: 'GET', prefix: '/preview/', handler: routePreview },
   { method: 'GET', prefix: '/media/', handler: routeMedia },
+  { method: 'POST', path: '/brand/start', handler: routeBrandStart },
+  { method: 'POST', path: '/brand/part', handler: routeBrandPart },
+  { method: 'POST', path: '/brand/media', handler: routeBrandMedia },
+  { method: 'POST', path: '/brand/focus', handler: routeBrandFocus },
+  { method: 'POST', path: '/brand/build', handler: routeBrandBuild },
+  { method: 'GET', prefix: '/brand/', handler: routeBrandGet },
+  { method: 'GET', prefix: '/brand-patterns/', handler: routeBrandPatternsGet },
+  { method: 'POST', path: '/brand-patterns/suggest', handler: routeBrandPatternsSuggest },
+  { method: 'POST', path: '/brand-patterns/clone', handler: routeBrandPatternsClone },
+  { method: 'POST', path: '/brand-patterns/select', handler: routeBrandPatternsSelect },
+  { method: 'POST', path: '/brand-patterns/shots', handler: routeBrandPatternsShots },
+  { method: 'GET', path: '/brands', handler: routeBrandList },
   { method: 'POST', path: '/dev/tobrin-classify', developmentOnly: true, handler: routeDevTobrinClassify },
   { method: 'POST', path: '/dev/tobrin-raw', developmentOnly: true, handler: routeDevTobrinRaw },
 ]

@@ -20,6 +20,14 @@ export function listSocialCreations(): SocialCreation[] {
     .map(mapCreation)
 }
 
+/** How many posts each brand has, without reading them. */
+export function countSocialCreationsByBrand(): Map<string, number> {
+  const rows = statement(
+    'SELECT brand_id, COUNT(*) AS posts FROM social_creations WHERE brand_id IS NOT NULL GROUP BY brand_id',
+  ).all()
+  return new Map(rows.map((row) => [String(row['brand_id']), Number(row['posts'])]))
+}
+
 export function getSocialCreation(id: string): SocialCreation | null {
   const row = statement('SELECT * FROM social_creations WHERE id = ?').get(id)
   return row ? mapCreation(row) : null

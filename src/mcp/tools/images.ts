@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { MCP_GENERATION_MAX_COUNT, MCP_GENERATION_PROMPT_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { isRecord } from '#shared/records.ts'
-import { facts, fits, pictures, text } from '../blocks.ts'
+import { type Block, facts, fits, pictures, text } from '../blocks.ts'
 import { askStudio, type Facts, getPicture, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
 import { waitFor } from '../wait-for.ts'
@@ -99,18 +99,25 @@ async function readJob(id: string): Promise<Facts> {
   return { id, status, error, fileName, fullPath, modelId, costUsd, modelDownload }
 }
 
-export const viewImage = defineTool({
-  name: 'view_image',
-  title: 'Look at an image',
+export const viewImages = defineTool({
+  name: 'view_images',
+  title: 'Look at images',
   description:
-    "Shows you one image of the user's library, larger than other tools do. Free, immediate. Use it to judge details before you call something finished.",
+    "Shows you images of the user's library. Free, immediate. Ask for a single one to see its details; judge your work so before you call it finished.",
   effect: 'reads',
-  input: z.object({ fileName: z.string().describe('As other tools name it, without a folder.') }),
-  run: async ({ fileName }) => {
-    for (const side of VIEW_SIDES) {
-      const blocks = [text(fileName), { type: 'image', ...(await getPicture(fileName, side)) } as const]
-      if (fits(blocks)) return blocks
-    }
-    return [text(`${fileName} is too large to be shown here. The user can see it in Lunet's library.`)]
+  input: z.object({
+    fileNames: z.array(z.string()).min(1).max(20).describe('As other tools name them, without a folder.'),
+  }),
+  run: async ({ fileNames }) => {
+    const [fileName = '', ...others] = fileNames
+    return others.length > 0 ? pictures(fileNames) : largePicture(fileName)
   },
 })
+
+async function largePicture(fileName: string): Promise<Block[]> {
+  for (const side of VIEW_SIDES) {
+    const blocks = [text(fileName), { type: 'image', ...(await getPicture(fileName, side)) } as const]
+    if (fits(blocks)) return blocks
+  }
+  return pictures([fileName])
+}

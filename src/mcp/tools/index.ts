@@ -1,13 +1,25 @@
 import type { StudioTool } from '../tool.ts'
+import {
+  addBrandFiles,
+  buildBrand,
+  getBrand,
+  listBrands,
+  saveBrandBrief,
+  saveBrandDirection,
+  saveBrandPersonality,
+  showBrand,
+  startBrand,
+} from './brands.ts'
 import { createCharacter, getCharacter, listCharacters, refineCharacter } from './characters.ts'
 import { gradePhoto, listGradePresets } from './grades.ts'
-import { generateImages, getImages, listModels, listStyles, viewImage } from './images.ts'
+import { generateImages, getImages, listModels, listStyles, viewImages } from './images.ts'
+import { editPattern, getBrandPatterns, keepPatterns, makePackshots, suggestPatterns } from './patterns.ts'
 
 /** In the order in which an assistant reads them. */
 export const TOOLS: readonly StudioTool[] = [
   generateImages,
   getImages,
-  viewImage,
+  viewImages,
   listModels,
   listStyles,
   listCharacters,
@@ -16,4 +28,18 @@ export const TOOLS: readonly StudioTool[] = [
   refineCharacter,
   gradePhoto,
   listGradePresets,
+  listBrands,
+  getBrand,
+  startBrand,
+  saveBrandBrief,
+  saveBrandPersonality,
+  saveBrandDirection,
+  addBrandFiles,
+  showBrand,
+  buildBrand,
+  getBrandPatterns,
+  suggestPatterns,
+  editPattern,
+  keepPatterns,
+  makePackshots,
 ]

@@ -1,0 +1,102 @@
+import { getBrand } from '#main/brands/brand-store.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { suggestBrandPatterns } from '#main/brands/generation/pattern-rounds.ts'
+import { cloneBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
+import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
+import { moreGuidedBrandPatterns } from '#main/brands/guided-build/pattern-review.ts'
+import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
+import { isRecord } from '#shared/records.ts'
+import { answering, answeringBody, orRefuse, Refusal, refuseOverMcpRate, str3 } from './answers.ts'
+import { refuseLowBalance } from './brand-balance.ts'
+import { requireBrand } from './brand-routes.ts'
+import { openBrandInApp } from './window-follows.ts'
+
+const USER_CHOOSES_IN_APP =
+  'The user makes this choice in the Corvane app. The app now shows it; tell them to pick there, then check back with get_brand.'
+const LOW_BALANCE = 'The OpenRouter balance is too low. Ask the user to top up their OpenRouter credits.'
+
+export const routeBrandPatternsGet = answering(({ param }) => {
+  const brand = requireBrand(param)
+  const { id, name, patternMode, patternAssessment, buildState } = brand
+  const shots = brand.moodImages?.filter(({ purpose }) => purpose === 'pattern') ?? []
+  return {
+    brand: {
+      id,
+      name,
+      patternMode,
+      patternAssessment,
+      buildState: buildState && { mode: buildState.mode, stage: buildState.stage },
+      ...patternView(brand),
+    },
+    shots: shots.map((shot) => ({
+      id: shot.id,
+      status: shot.status,
+      fileName: shot.fileName,
+      patternId: shot.patternId,
+      objectId: shot.objectId,
+    })),
+  }
+})
+
+/** In a build that waits for the choice of patterns, another round joins it. Else the round is waited for. */
+export const routeBrandPatternsSuggest = answeringBody(async (body, { response }) => {
+  const brand = requireBrand(str3(body, 'brandId'))
+  await refuseLowBalance(LOW_BALANCE)
+  if (refuseOverMcpRate(response)) return
+  return orRefuse('Could not propose patterns.', async () => {
+    const { buildState } = requireBrand(brand.id)
+    if (buildState?.mode === 'guided' && buildState.stage === 'patterns_review') {
+      moreGuidedBrandPatterns(brand.id)
+      recordMcpRequest()
+      return { queued: true }
+    }
+    if (isBrandGenerationActive(brand.id)) throw new Refusal(409, 'Wait for brand generation to finish.')
+    recordMcpRequest()
+    await suggestBrandPatterns(brand.id)
+    return { brand: patternView(requireBrand(brand.id)) }
+  })
+})
+
+export const routeBrandPatternsClone = answeringBody(async (body) => {
+  const brand = requireBrand(str3(body, 'brandId'))
+  const parent = brand.patterns.find(({ id }) => id === str3(body, 'patternId'))
+  if (!parent) throw new Refusal(404, 'Pattern not found. Use a patternId from get_brand_patterns.')
+  const changes = isRecord(body['changes']) ? body['changes'] : {}
+  const recipe = { ...parent.recipe, ...changes, logo: parent.recipe.logo }
+  const name = typeof body['name'] === 'string' ? body['name'] : undefined
+  const saved = await orRefuse('Could not save the pattern.', () =>
+    cloneBrandPattern(brand.id, parent.id, recipe, name),
+  )
+  return { pattern: patternForAgent(saved) }
+})
+
+export const routeBrandPatternsSelect = answeringBody(async (body) => {
+  const { id, buildState } = requireBrand(str3(body, 'brandId'))
+  if (buildState?.mode === 'guided' && buildState.stage !== 'complete') {
+    openBrandInApp(id)
+    throw new Refusal(409, USER_CHOOSES_IN_APP)
+  }
+  await orRefuse('Could not keep the patterns.', () => selectBrandPatterns(id, body['patternIds']))
+  return { brand: getBrand(id) }
+})
+
+export const routeBrandPatternsShots = answeringBody(async (body, { response }) => {
+  const { id } = requireBrand(str3(body, 'brandId'))
+  await refuseLowBalance(LOW_BALANCE)
+  if (refuseOverMcpRate(response)) return
+  await orRefuse('Could not start the packshots.', () => generateBrandPatternShots(id))
+  recordMcpRequest()
+  return {}
+})
+
+function patternView({ patternSelection, patterns }: Brand) {
+  return { patternSelection, patterns: patterns.map(patternForAgent) }
+}
+
+/** The mark is large, and nothing that an assistant should change. */
+function patternForAgent(pattern: BrandPattern) {
+  const logo = pattern.recipe.logo ? '(brand symbol)' : null
+  return { ...pattern, recipe: { ...pattern.recipe, logo } }
+}

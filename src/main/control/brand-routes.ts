@@ -1,0 +1,133 @@
+import { computeBrandCompleteness, markBrandDiscoveryPart } from '#main/brands/brand-completeness.ts'
+import { createBrand, getBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
+import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { countSocialCreationsByBrand } from '#main/social/social-creations.ts'
+import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
+import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
+import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
+import {
+  BRAND_VIEWS,
+  DISCOVERY_FIELDS,
+  DISCOVERY_PARTS,
+  type DiscoveryPart,
+} from '#shared/control/brand-discovery.ts'
+import { BRAND_DISCOVERY_TEXT_MAX_CHARS } from '#shared/control/request-limits.ts'
+import { isRecord } from '#shared/records.ts'
+import {
+  answering,
+  answeringBody,
+  type Fields,
+  orRefuse,
+  Refusal,
+  refuseOverMcpRate,
+  refuseOverTextLimit,
+  str3,
+} from './answers.ts'
+import { refuseLowBalance } from './brand-balance.ts'
+import { openBrandInApp } from './window-follows.ts'
+
+const BRAND_NOT_FOUND = 'Brand not found.'
+const UNTITLED_BRAND = 'Untitled brand'
+/** Where the conversation goes on once a part is saved. */
+const NEXT_DISCOVERY_PART: Record<DiscoveryPart, DiscoveryPart> = {
+  brief: 'personality',
+  personality: 'direction',
+  direction: 'direction',
+}
+
+export const routeBrandStart = answeringBody((body) => {
+  const brand = createBrand({ name: str3(body, 'name') || UNTITLED_BRAND })
+  trackTelemetry('create', { kind: 'brand' })
+  openBrandInApp(brand.id, 'brief')
+  return { brand, completeness: computeBrandCompleteness(brand.id) }
+})
+
+export const routeBrandPart = answeringBody(async (body, { response }) => {
+  const id = requireBrandId(body)
+  const part = DISCOVERY_PARTS.find((known) => known === str3(body, 'part'))
+  if (!part) throw new Refusal(400, `part must be one of: ${DISCOVERY_PARTS.join(', ')}.`)
+  requireBrand(id)
+  const fields = discoveryFields(part, body['fields'])
+  const { imageryNote, ...texts } = fields
+  if (refuseOverTextLimit(response, texts, Object.keys(texts), BRAND_DISCOVERY_TEXT_MAX_CHARS)) return
+  if (refuseOverTextLimit(response, { imageryNote }, ['imageryNote'], IMAGERY_NOTE_MAX_CHARS)) return
+  if (!(await orRefuse('Failed to save brand part.', () => updateBrand(id, fields)))) {
+    throw new Refusal(404, BRAND_NOT_FOUND)
+  }
+  markBrandDiscoveryPart(id, part)
+  openBrandInApp(id, NEXT_DISCOVERY_PART[part])
+  return { brand: getBrand(id), completeness: computeBrandCompleteness(id) }
+})
+
+function discoveryFields(part: DiscoveryPart, given: unknown): Fields {
+  const allowed: readonly string[] = DISCOVERY_FIELDS[part]
+  const entries = Object.entries(isRecord(given) ? given : {}).filter(([key]) => allowed.includes(key))
+  if (entries.length === 0) {
+    throw new Refusal(400, `fields must contain at least one allowed key for ${part}: ${allowed.join(', ')}.`)
+  }
+  return Object.fromEntries(entries)
+}
+
+export const routeBrandFocus = answeringBody((body) => {
+  const id = requireBrandId(body)
+  requireBrand(id)
+  const wanted = str3(body, 'part')
+  openBrandInApp(id, BRAND_VIEWS.find((view) => view === wanted) ?? 'brief')
+  return { completeness: computeBrandCompleteness(id) }
+})
+
+export const routeBrandBuild = answeringBody(async (body, { response }) => {
+  const id = requireBrandId(body)
+  const completeness = computeBrandCompleteness(id)
+  if (!completeness) throw new Refusal(404, BRAND_NOT_FOUND)
+  if (!completeness.ready) throw new Refusal(400, 'Brand is not ready to build yet.', { completeness })
+  if (isBrandGenerationActive(id)) throw new Refusal(409, 'Brand generation is already in progress.')
+  await refuseLowBalance(
+    `The OpenRouter balance is below the ${BRAND_MIN_BALANCE_CENTS} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,
+  )
+  if (refuseOverMcpRate(response)) return
+  const brand = await orRefuse('Failed to start generation.', () => startBrandGeneration(id))
+  if (brand) recordMcpRequest()
+  openBrandInApp(id)
+  return { brand, status: brand?.status ?? 'generating' }
+})
+
+export const routeBrandGet = answering(({ param }) => ({
+  brand: requireBrand(param),
+  completeness: computeBrandCompleteness(param),
+}))
+
+export const routeBrandList = answering(({ url }) => {
+  const wanted = (url.searchParams.get('q') ?? '').trim().toLowerCase()
+  const posts = countSocialCreationsByBrand()
+  return {
+    brands: listBrands()
+      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .map((brand) => ({
+        id: brand.id,
+        name: brand.name,
+        status: brand.status,
+        industry: brand.industry,
+        updatedAt: brand.updatedAt,
+        hasPalette: (brand.colors?.length ?? 0) > 0,
+        pictureCount: brand.moodImages?.filter(({ status }) => status === 'completed').length ?? 0,
+        postCount: posts.get(brand.id) ?? 0,
+        ready: isBrandReady(brand) && !isBrandGenerationActive(brand.id),
+      })),
+  }
+})
+
+export function requireBrandId(body: Fields): string {
+  const id = str3(body, 'brandId')
+  if (!id) throw new Refusal(400, 'brandId is required.')
+  return id
+}
+
+export function requireBrand(id: string): Brand {
+  const brand = getBrand(id)
+  if (!brand) throw new Refusal(404, BRAND_NOT_FOUND)
+  return brand
+}
