@@ -12,11 +12,13 @@ export function createCanvasSaving(write: () => Promise<IpcResult>) {
   /** Raised by every change. */
   const revision = shallowRef(0)
   const savedRevision = shallowRef(0)
-  const isWriting = shallowRef(false)
   let waiting: ReturnType<typeof setTimeout> | undefined
   let notice: ReturnType<typeof setTimeout> | undefined
+  let isWriting = false
+  let isClosed = false
 
   function scheduleSave(delayMs = SAVE_DELAY_MS): void {
+    if (isClosed) return
     revision.value += 1
     wait(delayMs)
   }
@@ -32,12 +34,13 @@ export function createCanvasSaving(write: () => Promise<IpcResult>) {
     clearTimeout(waiting)
     waiting = undefined
     // The write under way sees at its end that there is more.
-    if (isWriting.value) return
-    isWriting.value = true
+    if (isWriting) return
+    isWriting = true
     saveStatus.value = 'saving'
     const written = revision.value
     const failure = await failureOf(write)
-    isWriting.value = false
+    isWriting = false
+    if (isClosed) return
     if (failure !== null) console.error('Auto-save failed:', failure)
     else savedRevision.value = written
     if (revision.value !== written) wait(0)
@@ -55,11 +58,19 @@ export function createCanvasSaving(write: () => Promise<IpcResult>) {
     if (waiting !== undefined) await saveNow()
   }
 
+  /** From now on another copy may be at work, which a late change here must not overwrite. */
+  function stopSaving(): void {
+    isClosed = true
+    clearTimeout(waiting)
+    savedRevision.value = revision.value
+  }
+
   return {
     saveStatus,
     hasUnsaved: computed(() => revision.value !== savedRevision.value),
     scheduleSave,
     flushSave,
+    stopSaving,
   }
 }
 

@@ -10,10 +10,12 @@ export async function ensureTitle(canvas: LivingCanvas, prompt = ''): Promise<vo
   const text = prompt.trim() || firstPrompt(canvas)
   if (!text) return
   asked.add(canvas)
-  const answer = await bridge.suggestOrchestrationTitle(text).catch(() => null)
-  if (!answer?.ok) asked.delete(canvas)
-  // The user may have named it meanwhile.
-  else if (isUntitledTitle(canvas.title)) canvas.setTitle(answer.title)
+  await canvas.whileWorking(async () => {
+    const answer = await bridge.suggestOrchestrationTitle(text).catch(() => null)
+    if (!answer?.ok) asked.delete(canvas)
+    // The user may have named it meanwhile.
+    else if (isUntitledTitle(canvas.title)) canvas.setTitle(answer.title)
+  })
 }
 
 function firstPrompt({ nodes }: LivingCanvas): string {

@@ -43,7 +43,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
   })
   const nodesById = computed(() => new Map(state.nodes.map((node) => [node.id, node])))
   const wiring = computed(() => wiringOf(state.edges))
-  const { saveStatus, hasUnsaved, scheduleSave, flushSave } = createCanvasSaving(() =>
+  const { saveStatus, hasUnsaved, scheduleSave, flushSave, stopSaving } = createCanvasSaving(() =>
     bridge.updateOrchestration(stored.id, savedForm()),
   )
 
@@ -203,6 +203,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     whileWorking,
     scheduleSave,
     flushSave,
+    stopSaving,
   } satisfies CanvasGraph & Record<string, unknown>
 }
 

@@ -1,4 +1,4 @@
-import { effectScope, shallowReactive, watch } from 'vue'
+import { effectScope, nextTick, shallowReactive, watch } from 'vue'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
@@ -35,15 +35,18 @@ export async function openCanvas(id: number): Promise<IpcResult<{ canvas: Living
   return { ok: true, canvas: visit(open) }
 }
 
-export function leaveCanvas({ id }: LivingCanvas): void {
+export async function leaveCanvas({ id }: LivingCanvas): Promise<void> {
   const open = openCanvases.get(id)
   if (!open) return
+  // What the page's components still write while they go counts.
+  await nextTick()
   open.visitors -= 1
-  void open.canvas.flushSave()
+  await open.canvas.flushSave()
 }
 
-/** For a document that was deleted: one that is made anew under its id must not find it here. */
+/** For a document that was deleted. */
 export function forgetCanvas(id: number): void {
+  openCanvases.get(id)?.canvas.stopSaving()
   openCanvases.delete(id)
 }
 
@@ -62,6 +65,7 @@ function keepOpen(canvas: LivingCanvas): OpenCanvas {
       (isAtRest) => {
         if (!isAtRest) return
         scope.stop()
+        canvas.stopSaving()
         if (openCanvases.get(canvas.id) === open) openCanvases.delete(canvas.id)
       },
       { flush: 'sync' },

@@ -162,8 +162,9 @@ test('a document that is left is saved at once, and read anew by the next visito
   const canvas = await open(2)
   canvas.setTitle('Left')
   await pass(300)
-  leaveCanvas(canvas)
-  await answered()
+  await leaveCanvas(canvas)
+  // Another copy may be at work by now.
+  canvas.setTitle('Late')
   await pass(5000)
   assert.deepEqual(
     written.map(({ title }) => title),
@@ -177,9 +178,9 @@ test('while work runs on a document, and while a save of it has failed, everybod
   const canvas = await open(3)
   let finish = () => {}
   const work = canvas.whileWorking(() => new Promise<void>((resolve) => (finish = resolve)))
-  leaveCanvas(canvas)
+  await leaveCanvas(canvas)
   assert.equal(await open(3), canvas)
-  leaveCanvas(canvas)
+  await leaveCanvas(canvas)
 
   write = async () => ({ ok: false, error: 'Disk full' })
   canvas.updateNodeData(promptNode(canvas, 'a'), { error: 'Refused' })
@@ -190,6 +191,6 @@ test('while work runs on a document, and while a save of it has failed, everybod
   assert.equal(await open(3), canvas)
   await pass(1000)
   assert.equal(canvas.hasUnsaved, false)
-  leaveCanvas(canvas)
+  await leaveCanvas(canvas)
   assert.notEqual(await open(3), canvas)
 })

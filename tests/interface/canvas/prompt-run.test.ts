@@ -324,7 +324,7 @@ test('images arrive in a document that was left, and in one that is opened again
   const first = await openCanvas(7)
   assert(first.ok)
   const run = runPrompt(first.canvas, 'prompt')
-  leaveCanvas(first.canvas)
+  await leaveCanvas(first.canvas)
   await new Promise((resolve) => setTimeout(resolve, 10))
   settle('job-1')
   settle('job-before')
