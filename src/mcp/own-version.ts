@@ -6,17 +6,16 @@ import { findStudio } from './studio.ts'
 const OUTDATED =
   'This connection to Lunet is older than the Lunet that runs. Finish what you are at, and tell the user: in Lunet, open Settings, install the extension for Claude Desktop again, then restart Claude Desktop.'
 
-let ownHash: Promise<string> | undefined
+/** Read at the start: an update may remove the file. Null for the sources, which no studio ships. */
+const ownHash = import.meta.filename.endsWith('.ts') ? null : hashOwnScript().catch(() => null)
 let toldAbout: string | null = null
 
 /** An installed copy of this script is never updated by itself. Said once for each version of the studio. */
 export async function outdatedNotice(): Promise<Block[]> {
-  const { bridgeHash = null } = (await findStudio().catch(() => null)) ?? {}
-  // The sources are what a development build compares its own script with.
-  if (bridgeHash === null || bridgeHash === toldAbout || import.meta.filename.endsWith('.ts')) return []
-  ownHash ??= hashOwnScript()
-  if ((await ownHash) === bridgeHash) return []
-  toldAbout = bridgeHash
+  const [studio, hash] = await Promise.all([findStudio().catch(() => null), ownHash])
+  const shipped = studio?.bridgeHash ?? null
+  if (hash === null || shipped === null || shipped === hash || shipped === toldAbout) return []
+  toldAbout = shipped
   return [text(OUTDATED)]
 }
 

@@ -48,36 +48,42 @@ export async function openControlServer() {
   }
 }
 
+/** How an assistant's settings say that a server is started. */
+export interface ServerEntry {
+  command: string
+  args: string[]
+  env: Record<string, string>
+}
+
 export interface AssistantOptions {
-  /** How it is started; by default the sources. */
-  script?: string
-  /** Where the studio keeps its data. */
-  userData?: string
+  /** By default the sources of the bridge script run, for the studio in this process. */
+  entry?: ServerEntry
   /** Assistants in use speak either the newest revision of the protocol or an older one. */
   revision?: 'newest' | 'older'
 }
 
 /** A client as assistants bring it, with the bridge script as they start it. */
 export async function connectAssistant({
-  script = 'src/mcp/corvane-mcp.ts',
-  userData = userDataPath(),
+  entry = sourcesEntry(),
   revision = 'newest',
 }: AssistantOptions = {}): Promise<Assistant> {
   const client = new Client(
     { name: 'test-assistant', version: '1.0.0' },
     { versionNegotiation: { mode: revision === 'newest' ? 'auto' : 'legacy' } },
   )
-  await client.connect(
-    new StdioClientTransport({
-      command: process.execPath,
-      args: [script],
-      env: { CORVANE_DATA_FOLDER: userData, CORVANE_CHANNEL: 'release' },
-    }),
-  )
+  await client.connect(new StdioClientTransport({ ...entry }))
   return {
     client,
     call: async (tool, input = {}) => readAnswer(await client.callTool({ name: tool, arguments: input })),
     close: () => client.close(),
+  }
+}
+
+function sourcesEntry(): ServerEntry {
+  return {
+    command: process.execPath,
+    args: ['src/mcp/corvane-mcp.ts'],
+    env: { CORVANE_DATA_FOLDER: userDataPath(), CORVANE_CHANNEL: 'release' },
   }
 }
 

@@ -16,7 +16,7 @@ export function useClaudeExtension() {
   useEventListener('focus', read)
 
   async function read(): Promise<void> {
-    // Without an answer the offer only stays away.
+    // Without an answer only the button stays away.
     const answer = await optionalBridge.getClaudeExtensionState?.().catch(() => null)
     if (answer?.ok) state.value = answer.state
   }

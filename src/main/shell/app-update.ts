@@ -6,7 +6,7 @@ import { broadcast } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { packageSetting } from '#main/core/package-settings.ts'
 import { countActiveGenerations } from '#main/generation/generation-records.ts'
-import { installedPackage, newestProgram } from './installed-package.ts'
+import { installedPackage, newestProgram } from '#main/core/installed-package.ts'
 import { findUpdate, installUpdate, removeOldVersions, type UpdateSource } from './update-download.ts'
 import type { UpdateNotice } from './update-notice.ts'
 

@@ -7,6 +7,7 @@ import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandRefinementIpc } from '#main/brands/brand-refinement-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
 import { registerCharacterIpc } from '#main/characters/characters-ipc.ts'
+import { registerControlIpc } from '#main/control/control-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/maker/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/maker/admin-recipes-ipc.ts'
 import { registerAdminRequestsIpc } from '#main/core/maker/admin-requests-ipc.ts'
@@ -68,5 +69,6 @@ export function registerChannels(handle: Handle): void {
   registerCharacterIpc(handle)
   registerStylesIpc(handle)
   registerCreatorPacksIpc(handle)
+  registerControlIpc(handle)
   registerUnavailableChannels(handle)
 }

@@ -20,6 +20,7 @@ import { initDatabase, runMigrations } from '#main/core/database/database-launch
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
 import { startControlServer } from '#main/control/control-server.ts'
 import { refreshAdminRecipesFromRemote } from '#main/core/maker/admin-recipes.ts'
+import { renewCurrentLink } from '#main/core/installed-package.ts'
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { refreshGoogleFonts } from '#main/core/maker/font-catalogue.ts'
 import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
@@ -128,6 +129,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   await createWindow()
   launchState = 'ready'
   startDrive()
+  renewCurrentLink()
   setupAppUpdate(rendererSecurity().handle)
   inBackground('[brand-logo:migrate]', repairBrandLogos)
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))

@@ -1,7 +1,6 @@
-import { controlMembers } from '#bridge/control.ts'
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
-import { registerHandlers, type Handle } from '#bridge/handlers.ts'
+import type { Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { socialMembers } from '#bridge/social.ts'
@@ -20,13 +19,6 @@ export function registerUnavailableChannels(handle: Handle): void {
   for (const { kind, channel } of UNAVAILABLE_FAMILIES.flatMap((members) => Object.values<Member>(members))) {
     if (kind === 'request') handle(channel, notAvailable)
   }
-  registerHandlers(handle, controlMembers, {
-    getControlServerStatus: notAvailable,
-    getClaudeDesktopMcpSetup: notAvailable,
-    installMcpBundle: notAvailable,
-    getClaudeExtensionState: notAvailable,
-    openClaudeDesktop: notAvailable,
-  })
 }
 
 function notAvailable(): IpcFailure {

@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { appVersion } from '#desktop/app.ts'
 import { runProgram } from '#desktop/run-program.ts'
 import { compareVersions } from '#main/core/database/database-launch.ts'
-import { NEWEST_FILE, VERSIONS_FOLDER } from './installed-package.ts'
+import { NEWEST_FILE, VERSIONS_FOLDER } from '#main/core/installed-package.ts'
 import { noticeName, readNotice, THIS_SYSTEM, type UpdateNotice } from './update-notice.ts'
 
 const CHECK_TIMEOUT_MS = 30_000

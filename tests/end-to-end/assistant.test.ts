@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict'
+import { appendFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { after, test } from 'node:test'
+import { getMcpConfigForManifest, unpackExtension, validateManifest } from '@anthropic-ai/mcpb'
+import { connectAssistant, type ServerEntry } from '../support/assistant.ts'
+import { installPackage } from './support/installed-package.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+import { privateFolder } from './support/studio-window.ts'
+
+const { home, program } = installPackage()
+const settings = privateFolder()
+const variables = { XDG_CONFIG_HOME: settings }
+const { dataFolder, open, close } = await prepareStudio()
+after(close)
+
+test('the extension from the settings brings an assistant into the studio', async () => {
+  const { page, openings, close: quit } = await open({ program, variables })
+  const state = async () => {
+    const answer = await page.evaluate(() => window.appBridge.getClaudeExtensionState())
+    return answer.ok && answer.state
+  }
+  assert.equal(await state(), 'missing')
+  await page.evaluate(() => (location.hash = '#/settings?tab=integrations'))
+  await page.getByRole('button', { name: 'Install in Claude Desktop' }).click()
+  await page.getByText('Confirm the install in the Claude Desktop dialog.').first().waitFor()
+  const extension = await installAsClaudeDoes(String(openings().at(-1)?.['open']))
+  assert.equal(await state(), 'current')
+
+  const assistant = await connectAssistant({ entry: extension.entry })
+  await page.getByText('Claude connected').waitFor()
+  await page.evaluate(() => (location.hash = '#/'))
+  const { facts } = await assistant.call('generate_images', { prompt: 'A fern in a blue pot' })
+  const { text, pictures } = await assistant.call('get_images', { jobIds: facts['jobIds'] })
+  assert.match(text, /"status":"completed"/)
+  assert.equal(pictures.length, 1)
+  await page.getByRole('img', { name: 'A fern in a blue pot' }).waitFor()
+  await assistant.close()
+
+  appendFileSync(extension.script, '\n')
+  assert.equal(await state(), 'outdated')
+  const older = await connectAssistant({ entry: extension.entry, revision: 'older' })
+  assert.match((await older.call('list_models')).text, /older than the Lunet that runs/)
+  await older.close()
+  await quit()
+})
+
+async function installAsClaudeDoes(bundle: string): Promise<{ script: string; entry: ServerEntry }> {
+  const folder = join(settings, 'Claude', 'Claude Extensions', 'local.mcpb.lunet.corvane')
+  assert.ok(await unpackExtension({ mcpbPath: bundle, outputDir: folder, silent: true }))
+  assert.ok(validateManifest(join(folder, 'manifest.json')))
+  const config = await getMcpConfigForManifest({
+    manifest: JSON.parse(readFileSync(join(folder, 'manifest.json'), 'utf8')),
+    extensionPath: folder,
+    systemDirs: {},
+    userConfig: {},
+    pathSeparator: '/',
+  })
+  assert.ok(config)
+  assert.equal(config.command, 'node')
+  return {
+    script: join(folder, 'server', 'corvane-mcp'),
+    entry: {
+      command: process.execPath,
+      args: config.args ?? [],
+      // Only here the studio's data lie elsewhere.
+      env: { ...config.env, CORVANE_DATA_FOLDER: dataFolder },
+    },
+  }
+}
+
+test('an entry that somebody copied still finds the studio after an update', async () => {
+  const before = await open({ program, variables })
+  const setup = await before.page.evaluate(() => window.appBridge.getClaudeDesktopMcpSetup())
+  assert.ok(setup.ok)
+  assert.ok(!setup.setup.configJson.includes(setup.setup.token))
+  const { corvane: entry } = JSON.parse(setup.setup.configJson).mcpServers as Record<string, ServerEntry>
+  assert.ok(entry)
+  const call = async () => {
+    const assistant = await connectAssistant({ entry })
+    const answer = await assistant.call('list_models')
+    await assistant.close()
+    return answer
+  }
+  assert.equal((await call()).refused, false)
+  await before.close()
+  assert.match((await call()).text, /Lunet is not running/)
+
+  const version = dirname(dirname(program))
+  const successor = join(dirname(version), '99.0.0')
+  renameSync(version, successor)
+  writeFileSync(join(home, 'newest'), basename(successor))
+  const updated = await open({ program: join(successor, 'app', 'studio.js'), variables })
+  assert.equal((await call()).refused, false)
+  await updated.close()
+})
