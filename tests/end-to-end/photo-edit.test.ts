@@ -41,6 +41,45 @@ test('a photo is changed where it was marked, and every version stays', async ()
   assert.equal(services.openRouter.requestsTo('POST /api/v1/images').length, 1)
 })
 
+test('Escape gives up a drag, and a region deleted while it is held takes only its own words along', async () => {
+  const shown = page.getByRole('img', { name: 'Photo editor' })
+  const { x, y, width, height } = (await shown.boundingBox()) ?? assert.fail('The photo has no place.')
+  const marked = page.getByRole('button', { name: /^Region \d$/ })
+  async function hold(from: number, to: number): Promise<void> {
+    await page.mouse.move(x + width * from, y + height * from)
+    await page.mouse.down()
+    await page.mouse.move(x + width * to, y + height * to, { steps: 4 })
+  }
+  await hold(0.1, 0.3)
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  assert.equal(await marked.count(), 0)
+
+  for (const [from, words] of [
+    [0.1, 'A kite'],
+    [0.6, 'A boat'],
+  ] as const) {
+    await hold(from, from + 0.2)
+    await page.mouse.up()
+    await page.keyboard.type(words)
+    await button(new RegExp(words)).waitFor()
+    await page.keyboard.press('Escape')
+  }
+  const before = await marked.first().boundingBox()
+  await hold(0.2, 0.4)
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  assert.deepEqual(await marked.first().boundingBox(), before)
+  await hold(0.2, 0.4)
+  await page.keyboard.press('Delete')
+  await page.mouse.move(x + width * 0.5, y + height * 0.5)
+  await page.mouse.up()
+  await button(/A kite/).waitFor({ state: 'detached' })
+  await button(/A boat/).click()
+  await page.keyboard.press('Delete')
+  await marked.waitFor({ state: 'detached' })
+})
+
 test('an effect that is being tried becomes a version, and the arrow keys lead back', async () => {
   await page.getByRole('tab', { name: 'Recipes' }).click()
   await button(/^Retro pixels/).click()

@@ -119,6 +119,24 @@ test('a post is changed by hand on its canvas, step by step, and each step can b
   assert.deepEqual((await stored()).layouts['portrait'], { ...before, id })
 })
 
+test('Escape gives up the way of a layer, which stays selected when the pointer is released', async () => {
+  const canvas = editor.getByRole('group', { name: /^Layout of the post/ })
+  const text = canvas.locator(`[data-layer-box="${layerOf(layout, 'text').id}"]`)
+  const before = (await text.boundingBox())!
+  await text.hover()
+  await page.mouse.down()
+  // Beside every other layer, where a click would select none.
+  const { x, y, height } = (await canvas.boundingBox())!
+  await page.mouse.move(x + 5, y + height - 5, { steps: 4 })
+  assert.notDeepEqual(await text.boundingBox(), before)
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  assert.deepEqual(await text.boundingBox(), before)
+  await canvas.locator('[data-handle]').first().waitFor()
+  await page.keyboard.press('Escape')
+  await canvas.locator('[data-handle]').first().waitFor({ state: 'detached' })
+})
+
 test('passing through the settings of a layer changes nothing, and keys go on where the pointer has left off', async () => {
   const gradient = {
     type: 'linear',

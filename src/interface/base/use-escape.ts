@@ -1,4 +1,5 @@
 import { useEventListener } from '@vueuse/core'
+import { isDragging } from './use-drag.ts'
 
 /** A menu, list or dialog above the screen answers Escape itself. */
 export function isPopupOpen(): boolean {
@@ -17,7 +18,7 @@ export function useEscape(takeBack: () => boolean): void {
     window,
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.isComposing || isPopupOpen() || !takeBack()) return
+      if (event.key !== 'Escape' || event.isComposing || isPopupOpen() || isDragging() || !takeBack()) return
       event.preventDefault()
       event.stopImmediatePropagation()
     },

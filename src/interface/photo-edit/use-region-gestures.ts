@@ -1,5 +1,6 @@
 import { useToast } from '@nuxt/ui/composables'
-import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, type Ref, ref, watch } from 'vue'
+import { type DragPoint, useDrag } from '#interface/base/use-drag.ts'
 import {
   type LassoPoint,
   PHOTO_EDIT_MAX_REGIONS,
@@ -20,12 +21,6 @@ const MIN_REGION_PX = 8
 /** What a lasso may stray from the hand's line. */
 const LASSO_TOLERANCE_PX = 1.5
 
-type Gesture = { pointerId: number; from: LassoPoint; moved: boolean } & (
-  | { kind: 'draw'; isLasso: boolean }
-  | { kind: 'region'; index: number; held: PhotoEditRegion; handle: Handle | null }
-  | { kind: 'photo'; held: PhotoEditFrame }
-)
-
 interface GestureTargets {
   stageElement: Ref<HTMLElement | null>
   stage: Ref<StageRect>
@@ -36,13 +31,15 @@ interface GestureTargets {
   blocked: Ref<boolean>
 }
 
-/** Drawing regions, and moving what lies on the canvas. What is cancelled leaves no trace. */
+/** Drawing regions, and moving what lies on the canvas. Until a drag ends, the marks stay as they were. */
 export function useRegionGestures(targets: GestureTargets) {
   const { stageElement, stage, regions, frame, selected, tool, blocked } = targets
   const toast = useToast()
-  const gesture = shallowRef<Gesture | null>(null)
-  /** The outline that is just being drawn. */
-  const draft = shallowRef<PhotoEditRegion | null>(null)
+  const drawing = useDrag<PhotoEditRegion>()
+  const regionMove = useDrag<PhotoEditRegion[]>()
+  const photoMove = useDrag<PhotoEditFrame>()
+  const drags = [drawing, regionMove, photoMove]
+  const isActive = computed(() => drags.some((drag) => drag.isActive.value))
   const freshIndex = ref<number | null>(null)
   watch(selected, (index) => {
     if (index !== freshIndex.value) freshIndex.value = null
@@ -51,28 +48,30 @@ export function useRegionGestures(targets: GestureTargets) {
   watch(blocked, (isBlocked) => {
     if (isBlocked) drop()
   })
+  // What is held may be gone: the user can delete it meanwhile.
+  watch([regions, frame], drop)
 
   function drop(): void {
-    gesture.value = null
-    draft.value = null
+    for (const drag of drags) drag.cancel()
   }
 
-  function positionOf(event: PointerEvent): LassoPoint {
+  function positionOf({ x, y }: DragPoint): LassoPoint {
     const box = stageElement.value?.getBoundingClientRect()
     if (!box?.width || !box.height) return [0, 0]
-    return [
-      clamp((event.clientX - box.left) / box.width, 0, 1),
-      clamp((event.clientY - box.top) / box.height, 0, 1),
-    ]
+    return [clamp((x - box.left) / box.width, 0, 1), clamp((y - box.top) / box.height, 0, 1)]
+  }
+
+  /** The way since the press. The canvas can be zoomed and moved meanwhile. */
+  function wayFrom({ clientX, clientY }: PointerEvent): (to: DragPoint) => LassoPoint {
+    const [fromX, fromY] = positionOf({ x: clientX, y: clientY })
+    return (to) => {
+      const [x, y] = positionOf(to)
+      return [x - fromX, y - fromY]
+    }
   }
 
   function mayStart(event: PointerEvent): boolean {
-    return !blocked.value && event.button === 0 && gesture.value === null
-  }
-
-  function begin(event: PointerEvent, started: Gesture): void {
-    gesture.value = started
-    stageElement.value?.setPointerCapture(event.pointerId)
+    return !blocked.value && event.button === 0 && !isActive.value
   }
 
   function startDrawing(event: PointerEvent): void {
@@ -87,10 +86,17 @@ export function useRegionGestures(targets: GestureTargets) {
       return
     }
     selected.value = null
-    const from = positionOf(event)
+    const from = positionOf({ x: event.clientX, y: event.clientY })
     const isLasso = tool.value === 'lasso'
-    if (isLasso) draft.value = outline([from])
-    begin(event, { kind: 'draw', isLasso, pointerId: event.pointerId, from, moved: false })
+    drawing.start(event, {
+      holder: stageElement.value,
+      clickPx: MOVED_PX,
+      change: ({ to }, drawn) =>
+        isLasso
+          ? extendLasso(drawn ?? outline([from]), positionOf(to))
+          : outline([from, positionOf(to)], false),
+      finish: addRegion,
+    })
   }
 
   function startRegion(event: PointerEvent, index: number, handle: Handle | null): void {
@@ -98,68 +104,33 @@ export function useRegionGestures(targets: GestureTargets) {
     if (!mayStart(event) || !held) return
     freshIndex.value = null
     selected.value = index
-    begin(event, {
-      kind: 'region',
-      index,
-      held,
-      handle,
-      pointerId: event.pointerId,
-      from: positionOf(event),
-      moved: false,
+    const wayTo = wayFrom(event)
+    regionMove.start(event, {
+      holder: stageElement.value,
+      change: ({ to }) => regions.value.with(index, moveResizeRegion(held, ...wayTo(to), handle)),
+      finish: (moved) => (regions.value = moved),
     })
   }
 
   function startPhotoMove(event: PointerEvent): void {
-    if (!mayStart(event) || !frame.value) return
+    const held = frame.value
+    if (!mayStart(event) || !held) return
     selected.value = null
-    begin(event, {
-      kind: 'photo',
-      held: frame.value,
-      pointerId: event.pointerId,
-      from: positionOf(event),
-      moved: false,
+    const wayTo = wayFrom(event)
+    photoMove.start(event, {
+      holder: stageElement.value,
+      change: ({ to }) => moveFrame(held, ...wayTo(to)),
+      finish: (moved) => (frame.value = moved),
     })
   }
 
-  function move(event: PointerEvent): void {
-    const current = gesture.value
-    if (!current || current.pointerId !== event.pointerId || blocked.value) return
-    const at = positionOf(event)
-    const [dx, dy] = [at[0] - current.from[0], at[1] - current.from[1]]
-    const { width, height } = stage.value
-    current.moved ||= Math.abs(dx * width) > MOVED_PX || Math.abs(dy * height) > MOVED_PX
-    switch (current.kind) {
-      case 'draw':
-        draft.value = current.isLasso ? extendedLasso(at) : outline([current.from, at], false)
-        break
-      case 'region':
-        regions.value = regions.value.with(
-          current.index,
-          moveResizeRegion(current.held, dx, dy, current.handle),
-        )
-        break
-      case 'photo':
-        frame.value = moveFrame(current.held, dx, dy)
-        break
-    }
-  }
-
-  function extendedLasso(at: LassoPoint): PhotoEditRegion | null {
-    const points = draft.value?.points ?? []
+  function extendLasso(drawn: PhotoEditRegion, at: LassoPoint): PhotoEditRegion {
+    const points = drawn.points ?? []
     const last = points.at(-1)
     const { width, height } = stage.value
     const isNear =
       last && Math.abs(at[0] - last[0]) * width <= MOVED_PX && Math.abs(at[1] - last[1]) * height <= MOVED_PX
-    return isNear ? draft.value : outline([...points, at])
-  }
-
-  function end(event: PointerEvent): void {
-    const ended = gesture.value
-    if (!ended || ended.pointerId !== event.pointerId) return
-    const drawn = draft.value
-    drop()
-    if (ended.kind === 'region') selected.value = ended.index
-    if (ended.kind === 'draw' && ended.moved && drawn) addRegion(drawn)
+    return isNear ? drawn : outline([...points, at])
   }
 
   function addRegion(drawn: PhotoEditRegion): void {
@@ -179,25 +150,19 @@ export function useRegionGestures(targets: GestureTargets) {
     regions.value = [...regions.value, { ...finished, instruction: '', group }]
   }
 
-  function cancel(event: PointerEvent): void {
-    const canceled = gesture.value
-    if (!canceled || canceled.pointerId !== event.pointerId) return
-    drop()
-    if (canceled.kind === 'region') regions.value = regions.value.with(canceled.index, canceled.held)
-    if (canceled.kind === 'photo') frame.value = canceled.held
-  }
-
   return {
-    draft,
-    isActive: computed(() => gesture.value !== null),
+    /** The outline that is just being drawn. */
+    draft: drawing.shown,
+    /** As they are while one of them is moved. */
+    shownRegions: computed(() => regionMove.shown.value ?? regions.value),
+    /** The photo's place on its canvas while it is moved. */
+    movedFrame: photoMove.shown,
+    isActive,
     /** The selected region was drawn just now, and waits for its words. */
     isFresh: computed(() => freshIndex.value !== null),
     startDrawing,
     startRegion,
     startPhotoMove,
-    move,
-    end,
-    cancel,
     drop,
   }
 }

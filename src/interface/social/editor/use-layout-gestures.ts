@@ -1,7 +1,8 @@
 import { computed, type Ref, shallowRef } from 'vue'
+import { useDrag } from '#interface/base/use-drag.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { gridGeometry, sanitizeLayoutGrid } from '#shared/social/social-grid.ts'
-import type { SocialFrame, SocialLayer, SocialPoint, SocialTemplate } from '#shared/social/social-template.ts'
+import type { SocialFrame, SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
 import {
   arrowKeyDelta,
   draggedLayer,
@@ -21,12 +22,13 @@ const STILL_PX = 3
 const WHEEL_PAUSE_MS = 160
 const WHEEL_LINE_PX = 16
 
-interface Drag {
-  pointerId: number
-  grasped: Element
-  held: HeldLayer
-  from: SocialPoint
-  center: SocialPoint
+interface Grasp {
+  /** Null moves the layer as a whole. */
+  handle: Handle | null
+  /** Moves the picture inside its frame instead. */
+  pansPicture: boolean
+  /** The layer was only pressed. */
+  click: () => void
 }
 
 interface GestureTargets {
@@ -37,12 +39,14 @@ interface GestureTargets {
 
 /** While a gesture lasts, only `shown` follows it. At its end the layout changes, once. */
 export function useLayoutGestures({ editor, template, drawn }: GestureTargets) {
-  const drag = shallowRef<Drag | null>(null)
-  const preview = shallowRef<SocialLayer | null>(null)
-  let zoomed: { before: SocialLayer; timer: ReturnType<typeof setTimeout> } | null = null
+  const drag = useDrag<SocialLayer>()
+  const heldHandle = shallowRef<Handle | null>(null)
+  const zoomed = shallowRef<{ before: SocialLayer; after: SocialLayer } | null>(null)
+  let zoomTimer: ReturnType<typeof setTimeout> | undefined
 
   const ratio = computed(() => socialCanvasOf(template.value).ratio)
   const grid = computed(() => sanitizeLayoutGrid(template.value.layoutGrid))
+  const preview = computed(() => drag.shown.value ?? zoomed.value?.after ?? null)
   const shown = computed(() => (preview.value ? replaceLayer(template.value, preview.value) : template.value))
 
   /** With the height that the layer shows. */
@@ -60,82 +64,54 @@ export function useLayoutGestures({ editor, template, drawn }: GestureTargets) {
     return drawnPictureSize(layer, frame, natural) ?? undefined
   }
 
-  /** `pansPicture` moves the picture inside its frame instead. */
-  function start(event: PointerEvent, layer: SocialLayer, handle: Handle | null, pansPicture: boolean): void {
+  function start(event: PointerEvent, layer: SocialLayer, { handle, pansPicture, click }: Grasp): void {
     const canvas = editor.value?.getBoundingClientRect()
     if (!canvas?.width || !canvas.height) return
     const { width, height } = canvas
     const picture = pansPicture ? pictureSize(layer, canvas) : undefined
     if (pansPicture && !picture) return
     const frame = frameOf(layer)
-    const grasped = event.currentTarget as Element
-    grasped.setPointerCapture(event.pointerId)
     const stage = { width, height, ratio: ratio.value, grid: grid.value }
-    drag.value = {
-      pointerId: event.pointerId,
-      grasped,
-      held: { layer, frame, handle, stage, picture, textSize: drawn.value.get(layer.id)?.textSize },
-      from: { x: event.clientX, y: event.clientY },
-      center: {
-        x: canvas.left + (frame.x + frame.w / 2) * width,
-        y: canvas.top + (frame.y + frame.h / 2) * height,
+    const held: HeldLayer = {
+      layer,
+      frame,
+      handle,
+      stage,
+      picture,
+      textSize: drawn.value.get(layer.id)?.textSize,
+    }
+    const center = {
+      x: canvas.left + (frame.x + frame.w / 2) * width,
+      y: canvas.top + (frame.y + frame.h / 2) * height,
+    }
+    heldHandle.value = handle
+    drag.start(event, {
+      clickPx: STILL_PX,
+      change({ from, to, shiftKey }, before) {
+        const changed = draggedLayer(held, { from, to, center, inSteps: shiftKey })
+        // Between two cells nothing changes, and nothing is drawn.
+        return before && JSON.stringify(changed) === JSON.stringify(before) ? before : changed
       },
-    }
-  }
-
-  function move(event: PointerEvent): void {
-    const { pointerId, held, from, center } = drag.value ?? {}
-    if (pointerId !== event.pointerId || !held || !from || !center) return
-    const to = { x: event.clientX, y: event.clientY }
-    if (!preview.value && Math.hypot(to.x - from.x, to.y - from.y) < STILL_PX) return
-    const layer = draggedLayer(held, { from, to, center, inSteps: event.shiftKey })
-    // Between two cells nothing changes, and nothing is drawn.
-    if (JSON.stringify(layer) !== JSON.stringify(preview.value ?? held.layer)) preview.value = layer
-  }
-
-  /** Answers whether the layer has moved. */
-  function end(event: PointerEvent): boolean {
-    if (drag.value?.pointerId !== event.pointerId) return false
-    const { layer } = drag.value.held
-    const changed = preview.value
-    drop()
-    if (changed) template.value = commitLayer(template.value, layer, changed)
-    return changed !== null
-  }
-
-  /** The pointer was taken away. */
-  function cancel(event: PointerEvent): void {
-    if (drag.value?.pointerId === event.pointerId) drop()
-  }
-
-  /** Ends a drag as if it had never begun. */
-  function drop(): void {
-    const { grasped, pointerId } = drag.value ?? {}
-    drag.value = null
-    if (!zoomed) preview.value = null
-    if (pointerId !== undefined && grasped?.hasPointerCapture(pointerId)) {
-      grasped.releasePointerCapture(pointerId)
-    }
+      finish: (changed) => (template.value = commitLayer(template.value, layer, changed)),
+      click,
+    })
   }
 
   function zoom(event: WheelEvent, layer: SocialLayer): void {
-    const current = preview.value?.id === layer.id ? preview.value : layer
-    if (current.type !== 'image') return
+    const { before, after } = zoomed.value ?? { before: layer, after: layer }
+    if (after.type !== 'image') return
     const unit = [1, WHEEL_LINE_PX, editor.value?.clientHeight ?? 1][event.deltaMode] ?? 1
-    const closer = zoomPicture(current, event.deltaY * unit)
-    if (closer !== current) preview.value = closer
-    clearTimeout(zoomed?.timer)
-    zoomed = { before: zoomed?.before ?? layer, timer: setTimeout(commitZoom, WHEEL_PAUSE_MS) }
+    zoomed.value = { before, after: zoomPicture(after, event.deltaY * unit) }
+    clearTimeout(zoomTimer)
+    zoomTimer = setTimeout(commitZoom, WHEEL_PAUSE_MS)
   }
 
   function commitZoom(): void {
-    if (!zoomed) return
-    const { before, timer } = zoomed
-    clearTimeout(timer)
-    zoomed = null
-    const changed = preview.value
-    preview.value = null
-    if (changed) template.value = commitLayer(template.value, before, changed)
+    clearTimeout(zoomTimer)
+    if (!zoomed.value) return
+    const { before, after } = zoomed.value
+    zoomed.value = null
+    template.value = commitLayer(template.value, before, after)
   }
 
   /** Answers whether the key was that of an arrow. */
@@ -149,9 +125,9 @@ export function useLayoutGestures({ editor, template, drawn }: GestureTargets) {
 
   /** Forgets everything that isn't finished. */
   function forget(): void {
-    clearTimeout(zoomed?.timer)
-    zoomed = null
-    drop()
+    clearTimeout(zoomTimer)
+    zoomed.value = null
+    drag.cancel()
   }
 
   return {
@@ -159,14 +135,13 @@ export function useLayoutGestures({ editor, template, drawn }: GestureTargets) {
     preview,
     ratio,
     grid,
-    drag,
+    isDragging: drag.isActive,
+    /** The selected layer is on its way as a whole. */
+    isMoving: computed(() => drag.shown.value !== null && heldHandle.value === null),
     frameOf,
     pictureSize,
     start,
-    move,
-    end,
-    cancel,
-    drop,
+    drop: drag.cancel,
     zoom,
     commitZoom,
     nudge,
