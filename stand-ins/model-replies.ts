@@ -46,6 +46,7 @@ export const TASK_REPLIES: {
         ],
       }),
   },
+  { system: /^You name image-generation workflows/, reply: nameCanvas },
   {
     system: /^You describe ONE image for a mockup planner/,
     reply: () =>
@@ -124,6 +125,16 @@ export const TASK_REPLIES: {
 ]
 
 /** What stands in each numbered region of a photo. */
+/** "a red fox asleep in snow": "Red Fox Asleep". */
+function nameCanvas(prompt: string): string {
+  const words = prompt.match(/[\p{L}\d]+/gu) ?? []
+  const telling = words.filter((word) => !/^(an?|the|of|in|on|at|with|for|and|w|z|na|i|do)$/i.test(word))
+  return telling
+    .slice(0, 3)
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ')
+}
+
 function replyWithRegions(user: string): string {
   const regions = [...user.matchAll(/^R(\d) \(.*User feedback: "(.*)"$/gm)]
   return JSON.stringify({

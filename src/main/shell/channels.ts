@@ -6,6 +6,7 @@ import { registerBrandInspirationIpc } from '#main/brands/brand-inspiration-ipc.
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandRefinementIpc } from '#main/brands/brand-refinement-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
+import { registerOrchestrationsIpc } from '#main/canvas/orchestrations-ipc.ts'
 import { registerCharacterIpc } from '#main/characters/characters-ipc.ts'
 import { registerControlIpc } from '#main/control/control-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/maker/admin-models-ipc.ts'
@@ -66,6 +67,7 @@ export function registerChannels(handle: Handle): void {
   registerSocialPicturesIpc(handle)
   registerGradeIpc(handle)
   registerSocialWritingIpc(handle)
+  registerOrchestrationsIpc(handle)
   registerCharacterIpc(handle)
   registerStylesIpc(handle)
   registerCreatorPacksIpc(handle)

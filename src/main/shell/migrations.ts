@@ -1,4 +1,5 @@
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
+import { migrateOrchestrations } from '#main/canvas/orchestrations.ts'
 import { migrateCharacters } from '#main/characters/character-store.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateAdminModels } from '#main/core/maker/admin-models.ts'
@@ -21,6 +22,7 @@ export function migrateStores(): void {
   migrateAdminRecipes()
   migrateGeneratedImages()
   migratePhotoEdits()
+  migrateOrchestrations()
   migrateStyles()
   migrateCharacters()
   migrateFavorites()

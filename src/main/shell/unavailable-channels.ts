@@ -2,7 +2,6 @@ import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaMembers } from '#bridge/figma.ts'
 import type { Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
-import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { socialMembers } from '#bridge/social.ts'
 import { expectedFailure } from '#main/core/channel-errors.ts'
 
@@ -12,7 +11,7 @@ interface Member {
 }
 
 /** The families whose features are still to come. */
-const UNAVAILABLE_FAMILIES = [orchestrationsMembers, customRecipesMembers, socialMembers, figmaMembers]
+const UNAVAILABLE_FAMILIES = [customRecipesMembers, socialMembers, figmaMembers]
 
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {
