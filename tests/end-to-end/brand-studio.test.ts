@@ -71,7 +71,8 @@ test('what is changed on the board is there after the next opening', async () =>
   assert.equal(await page.getByRole('textbox', { name: 'Dominant', exact: true }).inputValue(), 'Night')
   await page.getByText('Hide unliked').waitFor()
   assert.deepEqual(
-    consoleErrors.filter((text) => !text.includes('fonts.googleapis.com')),
+    // The font service refuses weights that a family lacks; the page then asks otherwise.
+    consoleErrors.filter((text) => !/fonts\.googleapis\.com|\/css2\?/.test(text)),
     [],
   )
 })

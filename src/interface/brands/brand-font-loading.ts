@@ -111,7 +111,24 @@ function linkStylesheet(id: string, query: string): void {
     link = document.createElement('link')
     link.id = id
     link.rel = 'stylesheet'
+    link.addEventListener('error', linkApart)
     document.head.append(link)
   }
   if (link.getAttribute('href') !== address) link.setAttribute('href', address)
+}
+
+/**
+ * One family without one of the weights has the whole sheet refused. Then each comes by itself, in the weights that it
+ * has.
+ */
+function linkApart({ currentTarget }: Event): void {
+  if (!(currentTarget instanceof HTMLLinkElement)) return
+  const { searchParams } = new URL(currentTarget.href)
+  const letters = searchParams.get('text')
+  for (const family of searchParams.getAll('family')) {
+    const weights = family.replace('wght@', '').replaceAll(';', ',')
+    const text = letters ? `&text=${encodeURIComponent(letters)}` : ''
+    // What doesn't come this way either isn't there.
+    addStylesheet(`css?family=${encodeURIComponent(weights)}${text}`).catch(() => {})
+  }
 }

@@ -74,7 +74,9 @@ export async function openStudioWindow(options: StudioStartOptions = {}): Promis
     const page = await studio.findPage()
     showWhenTestFails(page, studio)
     const consoleErrors: string[] = []
-    page.on('console', (entry) => entry.type() === 'error' && consoleErrors.push(entry.text()))
+    page.on('console', (entry) => {
+      if (entry.type() === 'error') consoleErrors.push(`${entry.text()} (${entry.location().url})`)
+    })
     page.on('pageerror', (error) => consoleErrors.push(error.message))
     // An address that a test sets earlier is forgotten when the first screen comes up.
     await page.locator('#app > *').first().waitFor({ state: 'attached' })
