@@ -6,8 +6,8 @@ import type { PortId } from '#shared/canvas/node-ports.ts'
 export type Connecting =
   /** A new line that begins at this port. */
   | { mode: 'connection'; sourceId: string; sourceHandle: PortId }
-  /** A node that would become one with the other if it were let go. */
-  | { mode: 'node-drag'; sourceId: string; targetId: string }
+  /** A picture, which becomes one with the target if it is let go now. */
+  | { mode: 'node-drag'; sourceId: string; targetId: string | null }
 
 export interface ConnectingContext {
   connecting: Readonly<Ref<Connecting | null>>
