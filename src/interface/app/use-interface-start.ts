@@ -5,7 +5,7 @@ import { preloadScreens } from '../routes.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { useAppUpdateNotice } from './use-app-update-notice.ts'
-import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
+import { followAssistant } from './follow-assistant.ts'
 import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
 import { startGradeRenderService } from '#interface/photo-edit/effects/grade-render-service.ts'
 import { useLaunchChecks } from './use-launch-checks.ts'
@@ -16,7 +16,6 @@ export function useInterfaceStart(): void {
   const router = useRouter()
   const models = useAdminModels()
   const credits = useCredits()
-  const brandFocus = useBrandDiscoveryFocus()
   const launchChecks = useLaunchChecks()
   const stops: ((() => void) | undefined)[] = []
 
@@ -25,7 +24,7 @@ export function useInterfaceStart(): void {
     tellWhenPainted()
     void launchChecks.run()
     stops.push(
-      optionalBridge.onOpenBrand?.(openBrand),
+      followAssistant(),
       useBrandSettledToasts(),
       watchDriveFailures(),
       useAppUpdateNotice(),
@@ -39,11 +38,6 @@ export function useInterfaceStart(): void {
   onBeforeUnmount(() => {
     for (const stop of stops) stop?.()
   })
-
-  function openBrand(id: string, focus?: string | null): void {
-    if (focus) brandFocus.value = focus
-    void router.push(`/brands/${id}`)
-  }
 }
 
 /** The main process shows the window then. Two frames: the first one only begins the painting. */

@@ -1,9 +1,8 @@
-import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { optionalBridge } from '../bridge.ts'
 import { MORE_IMAGES } from './board/use-board-actions.ts'
 import { fetchPictures, takeBrandAhead } from './brand-ahead.ts'
 import type { BrandBrief } from './brief/use-brand-brief.ts'
@@ -21,23 +20,17 @@ export function useBrandOpening(
   wizard: BrandWizard,
   build: BrandBuild,
 ) {
-  const { brandId, isNew, brand, flags, runningOp } = workspace
+  const { isNew, brand, flags, runningOp } = workspace
   const { notifyError } = useNotify()
   const route = useRoute()
   const router = useRouter()
-  const focus = useBrandDiscoveryFocus()
+  const { focus, openedAgain } = useBrandDiscoveryFocus()
   const isLoading = ref(!isNew)
 
   const ahead = takeBrandAhead(route)
   if (ahead) show(ahead)
   else void load()
-  let stopListening: (() => void) | undefined
-  onMounted(() => {
-    stopListening = optionalBridge.onOpenBrand?.((id) => {
-      if (id === brandId) void load()
-    })
-  })
-  onBeforeUnmount(() => stopListening?.())
+  watch(openedAgain, load)
 
   async function load(): Promise<void> {
     if (isNew) return

@@ -1,8 +1,14 @@
 import { ref } from 'vue'
 
 const focus = ref<string | null>(null)
+const openedAgain = ref(0)
 
-/** The part of a brand that an assistant asked to show when it opened the brand. */
+/** What an assistant asked to show of the brand that it opened. */
 export function useBrandDiscoveryFocus() {
-  return focus
+  return {
+    /** The part of the brand; whoever shows it sets it back. */
+    focus,
+    /** Counts how often a brand was opened whose page is there already. */
+    openedAgain,
+  }
 }

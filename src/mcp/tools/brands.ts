@@ -63,7 +63,7 @@ export const startBrand = defineTool({
   description: `Begins a brand in Lunet (the user may call it Vellumtide or Corvane) and opens it in the window. Use it when they say "I want to build a brand". Free. Then talk with them, a few questions at a time, and save each part as soon as you know enough: save_brand_brief, save_brand_personality, save_brand_direction. If they have a logo, product photos or images that they like, add_brand_files. When completeness.ready is true, build_brand makes the brand.`,
   effect: 'changes',
   input: z.object({ name: z.string().optional().describe('Leave it out while there is none yet.') }),
-  run: async (input) => describe(await tellStudio('/brand/start', input)),
+  run: async (input) => describeProgress(await tellStudio('/brand/start', input)),
 })
 
 export const saveBrandBrief = defineTool({
@@ -150,7 +150,7 @@ export const saveBrandDirection = defineTool({
 })
 
 async function savePart(id: string, part: DiscoveryPart, fields: object): Promise<Block[]> {
-  return describe(await tellStudio('/brand/part', { brandId: id, part, fields }))
+  return describeProgress(await tellStudio('/brand/part', { brandId: id, part, fields }))
 }
 
 export const addBrandFiles = defineTool({
@@ -179,7 +179,7 @@ export const addBrandFiles = defineTool({
   }),
   run: async (input) => {
     const { brand, completeness, ...result } = await tellStudio('/brand/media', input)
-    return [facts(result), ...describe({ brand, completeness })]
+    return [facts(result), ...describeProgress({ brand, completeness })]
   },
 })
 
@@ -200,16 +200,27 @@ export const buildBrand = defineTool({
   name: 'build_brand',
   title: 'Build a brand',
   description:
-    'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 20 pictures. Paid: usually 1 to 2 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices.',
+    'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 14 pictures. Paid: about 2 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices.',
   effect: 'spends',
   input: z.object({ brandId }),
-  run: async (input) => describe(await tellStudio('/brand/build', input)),
+  run: async (input) => describeProgress(await tellStudio('/brand/build', input)),
 })
 
 function describe(answer: Facts): Block[] {
   const { brand: _brand, ...others } = answer
   const brand = readBrand(answer)
   return [facts({ brand: describeBrand(brand), ...others }), text(nextStep(brand, answer['completeness']))]
+}
+
+/** After a change: what the assistant has just sent need not come back to it. */
+function describeProgress(answer: Facts): Block[] {
+  const brand = readBrand(answer)
+  const { id, name, status, archetype } = brand
+  const { completeness = null } = answer
+  return [
+    facts({ brand: { id, name, status, archetype }, completeness }),
+    text(nextStep(brand, completeness)),
+  ]
 }
 
 /** The studio sends its own records. */

@@ -21,7 +21,7 @@ export const suggestPatterns = defineTool({
   name: 'suggest_patterns',
   title: 'Propose more patterns',
   description:
-    "Has Lunet propose a few more patterns for a brand that has a palette. Paid: a few cents. Takes up to a minute and a half. The user sees them on the brand's page.",
+    "Has Lunet propose a few more patterns for a brand that has a palette. Paid: about 6 cents. Takes up to a minute and a half. The user sees them on the brand's page.",
   effect: 'spends',
   resultIn: 'get_brand_patterns',
   input: z.object({ brandId }),
@@ -87,7 +87,7 @@ export const makePackshots = defineTool({
   name: 'make_packshots',
   title: 'Show patterns on objects',
   description:
-    "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: usually 10 to 25 cents. Answers at once; they are ready in 1 to 3 minutes, see get_brand_patterns.",
+    "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: about 25 cents. Answers at once; they are ready in 1 to 3 minutes, see get_brand_patterns.",
   effect: 'spends',
   input: z.object({ brandId }),
   run: async (input) => {

@@ -62,6 +62,19 @@ export function emptyBrandForm(): BrandForm {
   }
 }
 
+/** Also of a form that the page observes, which can't be cloned. */
+export function copyOf(form: BrandForm): BrandForm {
+  return JSON.parse(JSON.stringify(form))
+}
+
+/** The fields that differ. */
+export function changesSince(earlier: BrandForm, form: BrandForm): Partial<BrandForm> {
+  const changed = Object.entries(copyOf(form)).filter(
+    ([field, value]) => JSON.stringify(value) !== JSON.stringify(earlier[field as keyof BrandForm]),
+  )
+  return Object.fromEntries(changed)
+}
+
 export function brandFormOf(stored: Brand): BrandForm {
   const brand: Brand = JSON.parse(JSON.stringify(stored))
   const sliders = { ...NEUTRAL_SLIDERS, ...brand.sliders }

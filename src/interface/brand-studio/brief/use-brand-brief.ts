@@ -8,7 +8,15 @@ import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import { type Brand, inspirationNeedsReview } from '#shared/brands/brands.ts'
 import { translate } from '#interface/messages.ts'
-import { briefIssues, briefOf, brandFormOf, emptyBrandForm } from './brand-form.ts'
+import {
+  type BrandForm,
+  briefIssues,
+  briefOf,
+  brandFormOf,
+  changesSince,
+  copyOf,
+  emptyBrandForm,
+} from './brand-form.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
@@ -47,20 +55,23 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     logoFileName,
     logoSvgFileName,
   }: Pick<Brand, 'logoFileName' | 'logoSvgFileName'>): void {
-    form.logoFileName = logoFileName ?? ''
-    form.logoSvgFileName = logoSvgFileName ?? ''
+    const logo = { logoFileName: logoFileName ?? '', logoSvgFileName: logoSvgFileName ?? '' }
+    Object.assign(form, logo)
+    if (storedForm) Object.assign(storedForm, logo)
   }
 
+  /** The brief as it is stored, to tell what the user has typed since. Null until there is one. */
+  let storedForm: BrandForm | null = null
+  const briefText = (of: BrandForm) => JSON.stringify(briefOf(of, scoreArchetypes(of.sliders)))
+
+  /** What the user has typed stays: an assistant may be filling in the rest. */
   function fillForm(record: Brand): void {
     if (!acceptBrand(record)) return
-    Object.assign(form, brandFormOf(record))
-    isArchetypePicked.value = Boolean(record.archetype) && record.archetype !== scoring.value.primary
-    storedBrief = briefText()
+    const stored = brandFormOf(record)
+    Object.assign(form, copyOf(stored), storedForm && changesSince(storedForm, form))
+    storedForm = stored
+    isArchetypePicked.value = Boolean(form.archetype) && form.archetype !== scoring.value.primary
   }
-
-  /** To tell what the user has typed since the brief was last stored. */
-  let storedBrief = ''
-  const briefText = () => JSON.stringify(briefOf(form, scoring.value))
 
   function pickArchetype(key: string | null): void {
     isArchetypePicked.value = key !== null
@@ -105,10 +116,10 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return saving(async () => {
       if (!(await storePendingLogo())) return false
       if (isNew) return createOnce()
-      const sent = briefText()
+      const sent = copyOf(form)
       const answer = await send(() => api.update(brandId, briefOf(form, scoring.value)))
       if (!answer) return false
-      storedBrief = sent
+      storedForm = sent
       acceptBrand(answer.brand)
       if (!quiet) notifySuccess(translate('common.saved'))
       return true
@@ -117,7 +128,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   /** Every step of the brief stores what was typed in it; so does the way out. */
   async function saveEdits(): Promise<void> {
-    const isEdited = pendingLogo.value !== null || briefText() !== storedBrief
+    const isEdited = pendingLogo.value !== null || !storedForm || briefText(form) !== briefText(storedForm)
     if (isEdited && brand.value && !workspace.isDeleted.value) await saveBrief({ quiet: true })
   }
   onBeforeRouteLeave(saveEdits)
