@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { after, test } from 'node:test'
 import { getMcpConfigForManifest, unpackExtension, validateManifest } from '@anthropic-ai/mcpb'
 import { connectAssistant, type ServerEntry } from '../support/assistant.ts'
+import { until } from '../support/until.ts'
 import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 import { privateFolder } from './support/studio-window.ts'
@@ -94,3 +95,44 @@ test('an entry that somebody copied still finds the studio after an update', asy
   assert.equal((await call()).refused, false)
   await updated.close()
 })
+
+test('the window follows an assistant to its brand, and nobody loses what they type', async () => {
+  const { page, close: quit } = await open()
+  const assistant = await connectAssistant({ entry: entryOf(dataFolder) })
+  const startBrand = async (name: string) => {
+    const { facts } = await assistant.call('start_brand', { name })
+    return (facts['brand'] as { id: string }).id
+  }
+
+  await page.getByRole('textbox').first().pressSequentially('A fox in')
+  const moss = await startBrand('Moss')
+  await page.keyboard.type(' the snow')
+  await page.waitForURL(`**/brands/${moss}`)
+  await page.getByLabel('Company description').fill('In my own words')
+  await assistant.call('save_brand_brief', { brandId: moss, industry: 'Gardening' })
+  await page.getByText('Slide toward the words that fit.').waitFor()
+  await page.getByRole('button', { name: '2. Brief' }).click()
+  assert.equal(await page.getByLabel('Company description').inputValue(), 'In my own words')
+  assert.equal(await page.getByLabel('Industry').inputValue(), 'Gardening')
+
+  // A brand that isn't stored yet would lose its brief.
+  await page.evaluate(() => (location.hash = '#/brands/new'))
+  await page.getByRole('button', { name: '2. Brief' }).click()
+  await page.getByLabel('Company description').fill('Half a thought')
+  const fern = await startBrand('Fern')
+  await page.getByText('Your assistant is working on a brand.').first().waitFor()
+  assert.equal(await page.getByLabel('Company description').inputValue(), 'Half a thought')
+  await page.getByRole('button', { name: 'Show it' }).click()
+  await page.waitForURL(`**/brands/${fern}`)
+
+  await page.evaluate(() => (location.hash = '#/'))
+  await until(async () => (await page.getByRole('textbox').first().inputValue()) === 'A fox in the snow')
+  await assistant.close()
+  await quit()
+})
+
+/** The bridge script that the build has made, for a studio whose data lie elsewhere. */
+function entryOf(folder: string): ServerEntry {
+  const env = { CORVANE_DATA_FOLDER: folder, CORVANE_CHANNEL: 'release' }
+  return { command: process.execPath, args: ['build/mcp/corvane-mcp'], env }
+}
