@@ -5,7 +5,8 @@ interface Polling<Answer> {
   everyMs: number
   /** Null when there is nothing to apply. */
   read: () => Promise<Answer | null>
-  apply: (answer: Answer) => void
+  /** Left out where reading is all there is to do. */
+  apply?: (answer: Answer) => void
   /** Without it a failed read is passed over: the next one tries again. */
   onError?: (error: unknown) => void
   /**
@@ -55,7 +56,7 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
     const askedIn = round
     try {
       const answer = await read()
-      if (answer !== null && isVisible() && askedIn === round) apply(answer)
+      if (answer !== null && isVisible() && askedIn === round) apply?.(answer)
     } catch (error) {
       if (askedIn === round) onError?.(error)
     } finally {

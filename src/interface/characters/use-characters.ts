@@ -1,24 +1,29 @@
-import { computed, onMounted, onUnmounted, ref, shallowRef } from 'vue'
-import { type Character, type CharacterDraft, isReadyCharacter } from '#shared/characters/characters.ts'
+import { computed } from 'vue'
+import { livingList } from '#interface/base/living-list.ts'
+import { type CharacterDraft, isReadyCharacter } from '#shared/characters/characters.ts'
 import { bridge, optionalBridge } from '../bridge.ts'
 
-const characters = shallowRef<Character[]>([])
-const loading = ref(false)
-const error = ref<string | null>(null)
+const list = livingList({
+  ask: () => bridge.listCharacters(),
+  itemsIn: (answer) => answer.characters,
+  order: (a, b) => b.createdAt - a.createdAt,
+  listen: () => [
+    optionalBridge.onCharacterUpdated?.((character, id) => {
+      if (character) list.put(character)
+      else list.drop(id)
+    }),
+  ],
+})
+const { items: characters, loading, failure, refresh } = list
+const error = computed(() => failure.value?.error ?? null)
 const readyCharacters = computed(() => characters.value.filter(isReadyCharacter))
 
 /**
- * The one list of characters. It loads when a component that uses it appears, and follows every change as long as
- * one does. The operations answer as the main process does and leave the list to its announcements.
+ * The one list of characters, the newest first. It is current as long as a component that uses it lives, or as
+ * `isNeeded` holds there. The operations answer as the main process does and leave the list to its announcements.
  */
-export function useCharacters() {
-  let stop: (() => void) | undefined
-  onMounted(() => {
-    stop = optionalBridge.onCharacterUpdated?.(applyUpdate)
-    void refresh()
-  })
-  onUnmounted(() => stop?.())
-
+export function useCharacters(isNeeded?: () => boolean) {
+  list.keepCurrent(isNeeded)
   return {
     characters,
     loading,
@@ -37,31 +42,4 @@ export function useCharacters() {
     exportPack: (id: string) => bridge.exportCharacter(id),
     importPack: () => bridge.importCharacter(),
   }
-}
-
-let underway: Promise<void> | undefined
-
-/** A screen asks in several places at once: one answer does for all. */
-function refresh(): Promise<void> {
-  underway ??= load().finally(() => (underway = undefined))
-  return underway
-}
-
-async function load(): Promise<void> {
-  loading.value = true
-  try {
-    const answer = await bridge.listCharacters()
-    if (!answer.ok) throw new Error(answer.error)
-    characters.value = answer.characters
-    error.value = null
-  } catch (cause) {
-    error.value = cause instanceof Error ? cause.message : String(cause)
-  } finally {
-    loading.value = false
-  }
-}
-
-function applyUpdate(character: Character | null, id: string): void {
-  const others = characters.value.filter((other) => other.id !== id)
-  characters.value = character ? [character, ...others].toSorted((a, b) => b.createdAt - a.createdAt) : others
 }

@@ -1,9 +1,9 @@
-import { computed, shallowRef, watch, type Ref } from 'vue'
-import type { Brand } from '#shared/brands/brands.ts'
-import type { Style } from '#shared/styles/styles.ts'
-import { bridge } from '../bridge.ts'
+import { computed, type Ref } from 'vue'
+import { useBrands } from '#interface/brands/use-brands.ts'
+import { useCharacters } from '#interface/characters/use-characters.ts'
 import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
 import { type CreativeLists, styleOf } from '#interface/generation/similar-prompt.ts'
+import { useStyles } from '#interface/styles/use-styles.ts'
 
 /** The brands and the style that the open image was made with, as far as they still exist. */
 export function useDetailContext(
@@ -11,55 +11,23 @@ export function useDetailContext(
   generation: Ref<FeedGeneration | undefined>,
   brandIds: Ref<string[]>,
 ) {
-  const allBrands = shallowRef<Brand[]>([])
-  const allStyles = shallowRef<Style[]>([])
-  const styleClue = computed(() => {
-    const { promptBar, referenceFileNames } = generation.value ?? {}
-    return (promptBar ? promptBar.styleId : referenceFileNames?.at(-1)) ?? ''
+  const hasStyleClue = computed(() => {
+    const { promptBar, referenceFileNames = [] } = generation.value ?? {}
+    return promptBar ? Boolean(promptBar.styleId) : referenceFileNames.length > 0
   })
-
-  watch(
-    () => isOpen.value && brandIds.value.join('/'),
-    async (wanted) => {
-      if (wanted) allBrands.value = await listBrands()
-    },
-  )
-  watch(
-    () => isOpen.value && styleClue.value,
-    async (wanted) => {
-      if (wanted) allStyles.value = await listStyles()
-    },
+  const { brands, refresh: readBrands } = useBrands(() => isOpen.value && brandIds.value.length > 0)
+  const { styles, refresh: readStyles } = useStyles(() => isOpen.value && hasStyleClue.value)
+  const { characters, refresh: readCharacters } = useCharacters(
+    () => isOpen.value && generation.value !== undefined,
   )
 
   return {
-    brands: computed(() => allBrands.value.filter(({ id }) => brandIds.value.includes(id))),
-    style: computed(() => generation.value && styleOf(generation.value, allStyles.value)),
+    brands: computed(() => brands.value.filter(({ id }) => brandIds.value.includes(id))),
+    style: computed(() => generation.value && styleOf(generation.value, styles.value)),
+    /** A list that can't be had counts as it was known before. */
+    async readCreativeLists(): Promise<CreativeLists> {
+      await Promise.all([readBrands(), readStyles(), readCharacters()])
+      return { brands: brands.value, styles: styles.value, characters: characters.value }
+    },
   }
-}
-
-/** A list that can't be had counts as empty. */
-export async function loadCreativeLists(): Promise<CreativeLists> {
-  const [brands, styles, characters] = await Promise.all([
-    listBrands(),
-    listStyles(),
-    bridge.listCharacters().then(
-      (answer) => (answer.ok ? answer.characters : []),
-      () => [],
-    ),
-  ])
-  return { brands, styles, characters }
-}
-
-function listBrands(): Promise<Brand[]> {
-  return bridge.listBrands().then(
-    (answer) => (answer.ok ? answer.brands : []),
-    () => [],
-  )
-}
-
-function listStyles(): Promise<Style[]> {
-  return bridge.listStyles().then(
-    (answer) => (answer.ok ? answer.styles : []),
-    () => [],
-  )
 }

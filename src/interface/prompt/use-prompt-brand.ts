@@ -1,17 +1,14 @@
-import { computed, ref, shallowRef, watch } from 'vue'
-import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
+import { computed, ref, watch } from 'vue'
+import type { Brand } from '#shared/brands/brands.ts'
 import { translate } from '../messages.ts'
 import { brandName } from '#interface/brands/brand-name.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import type { PromptBarSettings } from './prompt-bar-settings.ts'
-import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-
-/** As any box has seen them last, so that the next one opens with them. */
-const list = shallowRef<Brand[]>([])
+import { useBrands } from '#interface/brands/use-brands.ts'
 
 /** The brand of a prompt box: the user's choice, or the one of the page that the box belongs to. */
 export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () => Brand | null) {
-  const loading = ref(!lockedBrand())
+  const { readyBrands, loading, hasArrived } = useBrands(() => !lockedBrand())
   const brandId = ref(remembered.brandId ?? null)
   const attachLogo = ref(
     lockedBrand() ? Boolean(lockedBrand()?.logoFileName) : (remembered.attachBrandLogo ?? false),
@@ -19,9 +16,11 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
 
   const brands = computed(() => {
     const locked = lockedBrand()
-    return locked ? [locked] : list.value
+    return locked ? [locked] : readyBrands.value
   })
-  const brand = computed(() => lockedBrand() ?? list.value.find(({ id }) => id === brandId.value) ?? null)
+  const brand = computed(
+    () => lockedBrand() ?? readyBrands.value.find(({ id }) => id === brandId.value) ?? null,
+  )
   /** Until the list has arrived, the remembered brand stands. */
   const chosenBrandId = computed(() => lockedBrand()?.id ?? brandId.value)
   const logoAttached = computed(() => attachLogo.value && Boolean(brand.value?.logoFileName))
@@ -37,18 +36,10 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
     select: (id) => (brandId.value = id),
   }))
 
-  watch([loading, brandId], () => {
-    if (!loading.value && !brand.value) brandId.value = null
+  // A list that can't be had says nothing about the choice.
+  watch([loading, brand, brandId], () => {
+    if (hasArrived.value && !loading.value && !brand.value) brandId.value = null
   })
-  if (!lockedBrand()) void load()
-
-  async function load(): Promise<void> {
-    const answer = await useBrandsApi()
-      .list()
-      .catch(() => null)
-    list.value = answer?.ok ? answer.brands.filter(isBrandReady) : []
-    loading.value = false
-  }
 
   return { brands, loading, brand, brandId, chosenBrandId, attachLogo, logoAttached, brandMentionKind }
 }

@@ -1,13 +1,14 @@
 import type { StyleChange, StyleRequest } from '#bridge/styles.ts'
 import { bridge } from '../bridge.ts'
+import { forgetStyle, heard } from './use-styles.ts'
 
-/** What screens ask about styles. Every answer comes as the main process gives it. */
+/** What screens ask about styles. Every answer comes as the main process gives it, and the list of styles hears of it. */
 export function useStylesApi() {
   return {
     list: () => bridge.listStyles(),
-    get: (id: string) => bridge.getStyle(id),
+    get: (id: string) => heard(bridge.getStyle(id)),
     create: ({ sourceFileNames, focus, locale }: StyleRequest) =>
-      bridge.createStyle({ sourceFileNames: [...sourceFileNames], focus, locale }),
+      heard(bridge.createStyle({ sourceFileNames: [...sourceFileNames], focus, locale })),
     regenerate: ({
       id,
       sourceFileNames,
@@ -22,12 +23,16 @@ export function useStylesApi() {
         locale,
         asNew: asNew === true,
       }
-      return bridge.regenerateStyle(change)
+      return heard(bridge.regenerateStyle(change))
     },
-    retry: (id: string, locale: string) => bridge.retryStyle(id, locale),
-    remove: (id: string) => bridge.deleteStyle(id),
+    retry: (id: string, locale: string) => heard(bridge.retryStyle(id, locale)),
+    remove: async (id: string) => {
+      const answer = await bridge.deleteStyle(id)
+      if (answer.ok) forgetStyle(id)
+      return answer
+    },
     exportPack: (id: string) => bridge.exportStyle(id),
     /** The main process asks for the file. */
-    importPack: () => bridge.importStyle(),
+    importPack: () => heard(bridge.importStyle()),
   }
 }

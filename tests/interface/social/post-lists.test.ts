@@ -91,9 +91,9 @@ test('the page follows what happens to posts elsewhere', async () => {
 })
 
 test('a brand that is deleted elsewhere takes its posts and folders along', async () => {
-  const lists = screen.run(() => usePostLists((cause) => assert.fail(String(cause))))!
   brands = [{ id: 'rye' }]
   folders = [folder('spring', 'rye')]
+  const lists = screen.run(() => usePostLists((cause) => assert.fail(String(cause))))!
   await lists.load()
   brands = folders = stored = []
   announce('rye')

@@ -75,7 +75,8 @@ export function usePostForm(brands: () => readonly Brand[]) {
       choosesModel: false,
     })
     text.value = briefs.get(retried.id ?? '') ?? ''
-    await Promise.all([models.load(wishes.brandId), mentions.reset()])
+    mentions.reset()
+    await models.load(wishes.brandId)
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
   }

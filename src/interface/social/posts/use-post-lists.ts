@@ -1,6 +1,5 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
-import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useBrands } from '#interface/brands/use-brands.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
 import { useSocialFormats } from '../use-social-formats.ts'
 import { useSocialStore } from '../use-social-store.ts'
@@ -8,10 +7,10 @@ import { useSocialStore } from '../use-social-store.ts'
 /** All posts and folders of all brands, kept current while the page is open. */
 export function usePostLists(notifyError: (cause: unknown) => void) {
   const store = useSocialStore()
-  const brandsApi = useBrandsApi()
+  const { brands, refresh: readBrands, failure: brandsFailure } = useBrands()
+  watch(brandsFailure, (cause) => cause && notifyError(cause))
   const formats = useSocialFormats()
 
-  const brands = shallowRef<Brand[]>([])
   const folders = shallowRef<SocialFolder[]>([])
   /** The latest first. */
   const posts = shallowRef<SocialCreation[]>([])
@@ -41,18 +40,14 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
     }
   }
 
-  /** Sooner there than the posts: what can be done on the page doesn't wait for them. */
-  async function readBrands(): Promise<void> {
-    const answer = await brandsApi.list()
-    if (answer.ok) brands.value = answer.brands
-    else notifyError(answer)
-  }
-
   /** The id may be that of a brand, which has got its first post or is gone with all of them. */
   async function refresh(id: string): Promise<void> {
+    const isBrand = () => brands.value.some((brand) => brand.id === id)
+    // It may be forgotten by the time its posts are asked for.
+    const wasBrand = isBrand()
     // A list that was asked for earlier must not take away what is new.
     await loaded
-    if (brands.value.some((brand) => brand.id === id)) return load()
+    if (wasBrand || isBrand()) return load()
     const answer = await store.getCreation(id).catch(() => null)
     if (!answer) return
     if (!answer.ok) return drop(id)
