@@ -1,4 +1,4 @@
-import { ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 
 interface Item {
@@ -26,6 +26,8 @@ export function livingList<Kind extends Item, Answer extends object>(source: Sou
   const loading = ref(false)
   /** Whether any list has come yet. Until then, nobody can say that a record doesn't exist. */
   const hasArrived = ref(false)
+  /** Until the first list has come, or has failed to. */
+  const isAwaited = computed(() => loading.value && !hasArrived.value)
   /** Why the latest list couldn't be had. */
   const failure = shallowRef<IpcFailure | null>(null)
   /** What happened to single records while a list was on its way: it may have been read before. */
@@ -97,5 +99,5 @@ export function livingList<Kind extends Item, Answer extends object>(source: Sou
     )
   }
 
-  return { items, loading, hasArrived, failure, refresh, put, drop, keepCurrent }
+  return { items, loading, hasArrived, isAwaited, failure, refresh, put, drop, keepCurrent }
 }

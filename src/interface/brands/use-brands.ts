@@ -15,7 +15,7 @@ const list = livingList({
     optionalBridge.onSocialChanged?.((id) => void (isListed(id) && readAgain(id))),
   ],
 })
-const { items: brands, loading, hasArrived, failure, refresh } = list
+const { items: brands, loading, hasArrived, isAwaited, failure, refresh } = list
 /** Those that images and posts can be made for. */
 const readyBrands = computed(() => brands.value.filter(isBrandReady))
 
@@ -25,7 +25,7 @@ const readyBrands = computed(() => brands.value.filter(isBrandReady))
  */
 export function useBrands(isNeeded?: () => boolean) {
   list.keepCurrent(isNeeded)
-  return { brands, readyBrands, loading, hasArrived, failure, refresh }
+  return { brands, readyBrands, loading, hasArrived, isAwaited, failure, refresh }
 }
 
 /** For the window's own requests: the list learns of the brand that they answer with. */

@@ -8,7 +8,7 @@ import { useBrands } from '#interface/brands/use-brands.ts'
 
 /** The brand of a prompt box: the user's choice, or the one of the page that the box belongs to. */
 export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () => Brand | null) {
-  const { readyBrands, loading, hasArrived } = useBrands(() => !lockedBrand())
+  const { readyBrands, loading, hasArrived, isAwaited } = useBrands(() => !lockedBrand())
   const brandId = ref(remembered.brandId ?? null)
   const attachLogo = ref(
     lockedBrand() ? Boolean(lockedBrand()?.logoFileName) : (remembered.attachBrandLogo ?? false),
@@ -41,5 +41,14 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
     if (hasArrived.value && !loading.value && !brand.value) brandId.value = null
   })
 
-  return { brands, loading, brand, brandId, chosenBrandId, attachLogo, logoAttached, brandMentionKind }
+  return {
+    brands,
+    loading: isAwaited,
+    brand,
+    brandId,
+    chosenBrandId,
+    attachLogo,
+    logoAttached,
+    brandMentionKind,
+  }
 }

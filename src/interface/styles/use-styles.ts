@@ -10,7 +10,7 @@ const list = livingList({
   order: (a, b) => b.createdAt - a.createdAt,
   listen: () => [optionalBridge.onStyleUpdated?.((style) => list.put(style))],
 })
-const { items: styles, loading, hasArrived, failure, refresh } = list
+const { items: styles, loading, hasArrived, isAwaited, failure, refresh } = list
 /** Those that an image can be made in. */
 const readyStyles = computed(() => styles.value.filter(isReadyStyle))
 
@@ -20,7 +20,7 @@ const readyStyles = computed(() => styles.value.filter(isReadyStyle))
  */
 export function useStyles(isNeeded?: () => boolean) {
   list.keepCurrent(isNeeded)
-  return { styles, readyStyles, loading, hasArrived, failure, refresh }
+  return { styles, readyStyles, loading, hasArrived, isAwaited, failure, refresh }
 }
 
 /** For the window's own requests: the list learns of the style that they answer with. */
