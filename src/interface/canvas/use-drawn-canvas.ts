@@ -1,11 +1,24 @@
-import { type GraphNode, type HandleElement, type Node, Position, type VueFlowStore } from '@vue-flow/core'
+import {
+  type Edge,
+  type GraphNode,
+  type HandleElement,
+  type Node,
+  Position,
+  type VueFlowStore,
+} from '@vue-flow/core'
 import { watch } from 'vue'
+import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
 import { NODE_PORTS, portKind } from '#shared/canvas/node-ports.ts'
 import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
+import { translate } from '../messages.ts'
 import type { LivingCanvas } from './living-canvas.ts'
+import { NODE_KINDS } from './node-kinds.ts'
 
 const HANDLE_SIZE = 14
+/** What the graph tells screen readers is English. The hint stands in the sheet. */
+export const KEYS_HINT_ID = 'canvas-keys'
+const OWN_WORDS = { 'aria-roledescription': undefined, 'aria-describedby': KEYS_HINT_ID }
 const SIDES = {
   left: Position.Left,
   right: Position.Right,
@@ -26,7 +39,7 @@ export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void 
   )
   watch(
     () => canvas.edges,
-    (edges) => graph.setEdges([...edges]),
+    (edges) => graph.setEdges(edges.map((edge) => drawnEdge(canvas, edge))),
     { immediate: true },
   )
   graph.onNodesChange((changes) => {
@@ -42,12 +55,26 @@ export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void 
 /** Its data stays in the document, where its component reads it. */
 function drawnNode({ id, type, position, size }: CanvasNode, drawn: GraphNode | undefined): Node {
   const { x, y } = position
-  if (!drawn) return { id, type, position: { x, y }, ...assumedMeasures({ id, type, size }) }
+  if (!drawn) {
+    const ariaLabel = translate(NODE_KINDS[type].label)
+    const measures = assumedMeasures({ id, type, size })
+    return { id, type, position: { x, y }, ariaLabel, domAttributes: OWN_WORDS, ...measures }
+  }
   // Nodes out of view aren't mounted, and don't follow their position by themselves.
   if (drawn.position.x !== x || drawn.position.y !== y) {
     drawn.computedPosition = { x, y, z: drawn.computedPosition.z }
   }
   return { id, type, position: { x, y } }
+}
+
+/** A click removes a line, so there is no use in selecting it. */
+function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
+  const nameOf = (id: string) => translate(NODE_KINDS[canvas.node(id)?.type ?? 'image'].label)
+  const ariaLabel = translate('orchestrate.editor.line', {
+    from: nameOf(edge.source),
+    to: nameOf(edge.target),
+  })
+  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes: OWN_WORDS }
 }
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */

@@ -1,0 +1,51 @@
+import { useVueFlow } from '@vue-flow/core'
+import { shallowRef } from 'vue'
+import { isPortId } from '#shared/canvas/node-ports.ts'
+import { type Connecting, provideConnecting } from '../nodes/canvas-connecting.ts'
+import {
+  connect,
+  type Connection,
+  isValidConnection,
+  mergePictures,
+  mergeTarget,
+} from '../rules/connections.ts'
+import { useCanvas } from '../use-canvas.ts'
+
+/** Lines that the user draws, and pictures dragged onto others. Call it around the graph. */
+export function useLineDrawing() {
+  const canvas = useCanvas()
+  const graph = useVueFlow()
+  const held = shallowRef<Connecting | null>(null)
+  provideConnecting({
+    connecting: held,
+    isValidConnection: (connection) => isValidConnection(canvas, connection),
+  })
+
+  graph.onConnectStart(({ nodeId, handleId }) => {
+    if (!nodeId || !isPortId(handleId) || !canvas.node(nodeId)) return
+    held.value = { mode: 'connection', sourceId: nodeId, sourceHandle: handleId }
+  })
+  graph.onConnectEnd(() => (held.value = null))
+  graph.onConnect((connection) => connect(canvas, connection as Connection))
+  graph.onEdgeClick(({ edge }) => canvas.removeEdges([edge.id]))
+
+  graph.onNodeDrag(({ node, nodes }) => {
+    // Of several nodes, nobody means to lose one.
+    const targetId = nodes.length === 1 ? mergeTarget(canvas, node.id) : null
+    const before = held.value?.mode === 'node-drag' ? held.value.targetId : null
+    if (targetId !== before) held.value = targetId ? { mode: 'node-drag', sourceId: node.id, targetId } : null
+  })
+  graph.onNodeDragStop(() => {
+    const merge = held.value?.mode === 'node-drag' ? held.value : null
+    held.value = null
+    if (merge?.targetId) mergePictures(canvas, merge.sourceId, merge.targetId)
+    canvas.scheduleSave()
+  })
+
+  /** The graph asks for each line that it draws, also for those that are there already. */
+  function accepts(connection: object): boolean {
+    return 'id' in connection || isValidConnection(canvas, connection as Connection)
+  }
+
+  return { accepts }
+}

@@ -1,0 +1,77 @@
+import { useVueFlow } from '@vue-flow/core'
+import { useEventListener } from '@vueuse/core'
+import type { Position } from '#shared/canvas/canvas-nodes.ts'
+import { isTextField } from '#interface/base/text-field.ts'
+import { isPopupOpen, useEscape } from '#interface/base/use-escape.ts'
+import { useCanvas } from '../use-canvas.ts'
+
+const STEP = 5
+const LARGE_STEP = 20
+const ARROWS: Partial<Record<string, Position>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+
+/** What keys do to nodes and lines. The graph's own ones would remove what lies behind an open dialog. */
+export function useSheetKeys(): void {
+  const canvas = useCanvas()
+  const graph = useVueFlow()
+  const selectedIds = () => graph.getSelectedNodes.value.map(({ id }) => id)
+
+  useEventListener(window, 'keydown', (event) => {
+    const { target, key, shiftKey } = event
+    if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return
+    if (isTextField(target) || isCovered()) return
+    const element = target instanceof Element ? target : document.body
+    if (key === 'Delete' || key === 'Backspace') removeAt(element)
+    else if (!isSheetItself(element)) return
+    else if (ARROWS[key]) move(ARROWS[key], shiftKey ? LARGE_STEP : STEP)
+    else if (key === 'Enter' || key === ' ') select(element)
+    else return
+    event.preventDefault()
+  })
+  useEscape(() => {
+    if (selectedIds().length === 0) return false
+    graph.removeSelectedElements()
+    graph.nodesSelectionActive.value = false
+    return true
+  })
+
+  /** The line that has the focus, else the selected nodes. */
+  function removeAt(element: Element): void {
+    const line = idOf(element.closest('.vue-flow__edge'))
+    if (line) return canvas.removeEdges([line])
+    const ids = selectedIds()
+    if (ids.length === 0) return
+    graph.nodesSelectionActive.value = false
+    canvas.removeNodes(ids)
+  }
+
+  function move({ x, y }: Position, step: number): void {
+    const places = selectedIds().flatMap((id): [string, Position][] => {
+      const node = canvas.node(id)
+      return node ? [[id, { x: node.position.x + x * step, y: node.position.y + y * step }]] : []
+    })
+    if (places.length > 0) canvas.moveNodes(new Map(places))
+  }
+
+  function select(element: Element): void {
+    const node = graph.findNode(idOf(element))
+    if (node) graph.addSelectedNodes([node])
+  }
+}
+
+/** Whatever stands in a node has its own use for these keys. */
+function isSheetItself(element: Element): boolean {
+  return element === document.body || element.matches('[class*=vue-flow__]')
+}
+
+function isCovered(): boolean {
+  return isPopupOpen() || document.querySelector('[aria-modal="true"]') !== null
+}
+
+function idOf(element: Element | null): string | null {
+  return element?.getAttribute('data-id') ?? null
+}

@@ -1,0 +1,72 @@
+import { getTransformForBounds, useVueFlow } from '@vue-flow/core'
+import { useEventListener } from '@vueuse/core'
+import { DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import type { Size } from '#shared/canvas/canvas-nodes.ts'
+import { useCanvas } from '../use-canvas.ts'
+
+export const MIN_ZOOM = 0.2
+export const MAX_ZOOM = 4
+/** Larger documents open where the user has begun them. */
+const MAX_FITTED_NODES = 24
+/** A turn of a mouse's wheel is a large leap, that of two fingers a small one. */
+const MAX_WHEEL_STEP = 12
+const WHEEL_SPEED = 0.02
+
+/** What is seen of the sheet. Call it around the graph. */
+export function useSheetView() {
+  const canvas = useCanvas()
+  const graph = useVueFlow()
+
+  // In a text field too, which keeps the wheel to itself. The browser would zoom the whole window.
+  useEventListener(
+    window,
+    'wheel',
+    (event) => {
+      if (!event.ctrlKey) return
+      event.preventDefault()
+      event.stopPropagation()
+      if (event.target instanceof Node && graph.vueFlowRef.value?.contains(event.target)) zoomAtPointer(event)
+    },
+    { capture: true, passive: false },
+  )
+
+  function zoomAtPointer({ deltaY, deltaMode, clientX, clientY }: WheelEvent): void {
+    const turned = deltaMode === WheelEvent.DOM_DELTA_PIXEL ? deltaY : Math.sign(deltaY) * MAX_WHEEL_STEP
+    const step = Math.min(MAX_WHEEL_STEP, Math.max(-MAX_WHEEL_STEP, turned))
+    const { x, y, zoom } = graph.viewport.value
+    const wanted = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom * 2 ** (-step * WHEEL_SPEED)))
+    const box = graph.vueFlowRef.value!.getBoundingClientRect()
+    const pointer = { x: clientX - box.x, y: clientY - box.y }
+    void graph.setViewport({
+      zoom: wanted,
+      x: pointer.x - ((pointer.x - x) * wanted) / zoom,
+      y: pointer.y - ((pointer.y - y) * wanted) / zoom,
+    })
+  }
+
+  /** The browser scrolls to what gets the focus. Left alone, the graph would no longer know where its nodes are. */
+  function panInsteadOfScroll({ target }: Event): void {
+    if (!(target instanceof Element) || !target.matches('.vue-flow, .vue-flow__container')) return
+    const { scrollLeft, scrollTop } = target
+    if (scrollLeft === 0 && scrollTop === 0) return
+    target.scrollTo({ left: 0, top: 0, behavior: 'instant' })
+    graph.panBy({ x: -scrollLeft, y: -scrollTop })
+  }
+
+  /** Small documents are seen whole. */
+  function firstView({ width, height }: Size) {
+    const boxes = canvas.nodes.map((node) => ({ ...node.position, ...nodeSize(node, DRAWN_SIZES) }))
+    const isSeen = boxes.some(
+      (box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0,
+    )
+    if (boxes.length > MAX_FITTED_NODES && isSeen) return { x: 0, y: 0, zoom: 1 }
+    const left = Math.min(...boxes.map((box) => box.x))
+    const top = Math.min(...boxes.map((box) => box.y))
+    const right = Math.max(...boxes.map((box) => box.x + box.width))
+    const bottom = Math.max(...boxes.map((box) => box.y + box.height))
+    const bounds = { x: left, y: top, width: right - left, height: bottom - top }
+    return getTransformForBounds(bounds, width, height, MIN_ZOOM, 1)
+  }
+
+  return { firstView, panInsteadOfScroll }
+}
