@@ -4,7 +4,7 @@ import { extname } from 'node:path'
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
-import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { mediaFileExists, resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { getOrCreateImageThumbnail, type ThumbnailOptions } from '#main/media/thumbnail-cache.ts'
 import { listStyles } from '#main/styles/style-store.ts'
@@ -57,6 +57,7 @@ export const routeMedia = answering(async ({ param, response }) => {
 export const routePreview = answering(async ({ param, url, response }) => {
   const path = await resolveMediaFilePath(param)
   if (!path.ok) throw new Refusal(400, 'Invalid file name.')
+  if (!(await mediaFileExists(param))) throw new Refusal(404, `"${param}" is not in the app's media folder.`)
   const thumbnail = await getOrCreateImageThumbnail({ kind: 'path', path: path.fullPath }, previewSize(url))
   if (!thumbnail.ok) throw new Refusal(404, thumbnail.error)
   const { fullPath } = thumbnail.thumb

@@ -45,7 +45,7 @@ export const createCharacter = defineTool({
   name: 'create_character',
   title: 'Make a character',
   description:
-    'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 40 cents. Answers at once; the work takes 1 to 5 minutes.',
+    'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 50 cents. Answers at once; the work takes 1 to 5 minutes.',
   effect: 'spends',
   input: z.object({
     name: z

@@ -7,7 +7,9 @@ import { getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { insertBrandPatterns } from '#main/brands/brand-patterns.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
+import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
 import { addReadyBrand } from '../../support/brands.ts'
 import { socialPost } from '../../support/social.ts'
@@ -55,6 +57,13 @@ test('an interview fills a brand part by part, and the window follows', async ()
   const brand = getBrand(id)
   assert.deepEqual([brand?.sliders.calmBold, brand?.typographyStyle, brand?.imageryNote], [10, 'classic', ''])
   assert.deepEqual(opened, ['brief', 'personality', 'direction', 'direction'])
+
+  await addOpenRouterKey(MANAGEMENT_KEY)
+  openRouter.answer('GET /api/v1/credits', { body: { data: { total_credits: 1, total_usage: 0 } } })
+  const build = await ask('/brand/build', { brandId: id })
+  assert.equal(build.status, 402)
+  assert.match(build.body.error ?? '', /below the 200 tokens a brand build needs\. Ask the user to top up/)
+  assert.equal(getBrand(id)?.status, 'draft')
 })
 
 test('a part takes its own fields, in a length that somebody reads', async () => {

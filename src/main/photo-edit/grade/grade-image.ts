@@ -1,5 +1,5 @@
 import { findAppWindow } from '#desktop/windows.ts'
-import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { mediaFileExists } from '#main/media/media-folder.ts'
 import { gradePresetParams } from '#shared/photo-edit/grade-presets.ts'
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
@@ -17,7 +17,7 @@ export interface GradedImage {
 export async function gradeImage(body: unknown): Promise<GradedImage> {
   const { fileName, preset, settings, prompt } = isRecord(body) ? body : {}
   const photo = textOrEmpty(fileName).trim()
-  if (!(await resolveMediaFilePath(photo)).ok) throw new Error('fileName is not an image in the library.')
+  if (!(await mediaFileExists(photo))) throw new Error('fileName is not an image in the library.')
   // Before anything is paid for.
   if (!findAppWindow()) throw new Error(NO_WINDOW)
   const start = gradePresetParams({ ...gradePresetStart(preset), ...(isRecord(settings) ? settings : {}) })
