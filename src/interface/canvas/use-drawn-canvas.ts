@@ -14,6 +14,7 @@ import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import { translate } from '../messages.ts'
 import type { LivingCanvas } from './living-canvas.ts'
 import { NODE_KINDS } from './node-kinds.ts'
+import { providePortGestures } from './nodes/port-gestures.ts'
 
 const HANDLE_SIZE = 14
 /** What the graph tells screen readers is English. The hint stands in the sheet. */
@@ -32,6 +33,7 @@ const SIDES = {
  * document with its next answer. For the same reason nothing is removed through the graph.
  */
 export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void {
+  providePortGestures(graph)
   watch(
     () => canvas.nodes,
     (nodes) => graph.setNodes(nodes.map((node) => drawnNode(node, graph.findNode(node.id)))),
