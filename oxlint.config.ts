@@ -43,6 +43,7 @@ function apart(files: string, others: string[]): OxlintOverride {
     },
   }
 }
+
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'oxc', 'import', 'promise', 'vue'],
   categories: { correctness: 'error', suspicious: 'error' },
@@ -74,5 +75,12 @@ export default defineConfig({
     // Assistants run it alone, without the rest of the studio.
     apart('src/mcp/**', ['bridge', 'main', 'worker', 'interface']),
     ...floorsOfMain(),
+    apart('src/worker/**', [
+      'interface',
+      'mcp',
+      ...FLOORS.slice(2)
+        .flat()
+        .map((room) => `main/${room}`),
+    ]),
   ],
 })
