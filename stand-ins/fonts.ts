@@ -33,7 +33,7 @@ export async function startFontService(port = 0): Promise<FontService> {
       }),
       'GET /s/*': ({ path }) => ({
         headers: { 'content-type': 'font/woff2', 'access-control-allow-origin': '*' },
-        body: readFileSync(path.startsWith('/s/latin-ext/') ? FONT_FILES.latinExt : FONT_FILES.latin),
+        body: readFileSync(pieceOfInter(path)),
       }),
     },
     port,
@@ -47,9 +47,13 @@ export async function startFontService(port = 0): Promise<FontService> {
   return { ...service, environment }
 }
 
-const fontFile = (subset: string) =>
-  fileURLToPath(import.meta.resolve(`@fontsource-variable/inter/files/inter-${subset}-wght-normal.woff2`))
-const FONT_FILES = { latin: fontFile('latin'), latinExt: fontFile('latin-ext') }
+/** Reads "/s/latin-ext-italic/Lora.woff2": every family is drawn in Inter. */
+function pieceOfInter(path: string): string {
+  const [, subset, slant] = /^\/s\/(latin|latin-ext)-(normal|italic)\//.exec(path) ?? []
+  return fileURLToPath(
+    import.meta.resolve(`@fontsource-variable/inter/files/inter-${subset}-wght-${slant}.woff2`),
+  )
+}
 
 interface Face {
   family: string
@@ -68,7 +72,9 @@ async function styleSheet({ query, headers }: ReceivedRequest): Promise<Answer> 
 /** Leaves out the weights that a family lacks. */
 async function olderStyleSheet({ query, headers }: ReceivedRequest): Promise<Answer> {
   const [family = '', weights = '400'] = (query.get('family') ?? '').split(':')
-  const faces = weights.split(',').map((weight) => ({ family, weight: Number(weight), italic: false }))
+  const faces = weights.split(',').map((style) => {
+    return { family, weight: Number.parseInt(style, 10), italic: style.endsWith('italic') }
+  })
   const offered = await Promise.all(faces.map(isOffered))
   const found = faces.filter((_, index) => offered[index])
   return found.length > 0 ? css(found, { query, headers }) : { status: 400, body: 'Missing font family' }
@@ -98,7 +104,8 @@ function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 
   const origin = `http://${headers['host']}`
   const forBrowser = headers['user-agent']?.includes('Mozilla')
   const rules = faces.flatMap(({ family, weight, italic }) => {
-    const style = `font-family: '${family}'; font-style: ${italic ? 'italic' : 'normal'}; font-weight: ${weight}`
+    const slant = italic ? 'italic' : 'normal'
+    const style = `font-family: '${family}'; font-style: ${slant}; font-weight: ${weight}`
     const face = (address: string, more: string) =>
       `@font-face { ${style}; font-display: swap; src: url(${origin}${address}) ${more} }`
     const file = `${encodeURIComponent(family)}.woff2`
@@ -110,8 +117,8 @@ function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 
     }
     return forBrowser
       ? [
-          face(`/s/latin-ext/${file}`, "format('woff2'); unicode-range: U+0100-02FF, U+1E00-1EFF;"),
-          face(`/s/${file}`, "format('woff2'); unicode-range: U+0000-00FF, U+2000-20CF;"),
+          face(`/s/latin-ext-${slant}/${file}`, "format('woff2'); unicode-range: U+0100-02FF, U+1E00-1EFF;"),
+          face(`/s/latin-${slant}/${file}`, "format('woff2'); unicode-range: U+0000-00FF, U+2000-20CF;"),
         ]
       : [face(`/l/font?${new URLSearchParams(wanted).toString()}`, "format('truetype');")]
   })

@@ -1,6 +1,33 @@
-import { request } from './members.ts'
+import type { FigmaTextLayout } from '#shared/figma/text-layout.ts'
+import type { SocialRenderLook } from '#shared/social/social-look.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
+import type { IpcResult } from './ipc-result.ts'
+import { asIs, type BinaryData, request } from './members.ts'
+
+/** One format of a post, for Figma. What only a page can measure and draw comes along, by layer. */
+export interface SocialFigmaCopyRequest {
+  template: SocialTemplate
+  /** Media files by picture slot. */
+  pool: string[]
+  look: SocialRenderLook
+  /** In pixels. */
+  width: number
+  /** Of the frame. */
+  name: string
+  /** How large a text is that fits its width, as a share of the canvas width. */
+  fit: Record<string, number>
+  /** Where the letters of a text stand. */
+  text: Record<string, FigmaTextLayout>
+  /** PNGs of what Figma can't draw itself. */
+  rasters: Record<string, BinaryData>
+}
 
 export const figmaMembers = {
+  /** Puts the post on the clipboard. */
+  socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult>('social:copy-to-figma', asIs),
+}
+
+export const figmaFileMembers = {
   figmaExportDom: request<[payload: unknown, name: string], unknown>('figma:export-dom', (payload, name) => [
     { payload, name },
   ]),

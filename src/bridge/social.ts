@@ -139,6 +139,5 @@ export const socialWritingMembers = {
 }
 
 export const socialMembers = {
-  socialCopyToFigma: request<[request: unknown], unknown>('social:copy-to-figma', asIs),
   onSocialChanged: subscription('social:changed'),
 }

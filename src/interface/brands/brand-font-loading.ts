@@ -27,16 +27,24 @@ const PATIENCE_MS = 8_000
 const familiesAskedUntil = new Map<string, number>()
 const familiesUnderway = new Set<Promise<unknown>>()
 
-/** Brings a family in for good, apart from all others: one page can show posts of many brands. */
-export function loadFontFamily(family: string): void {
+/**
+ * Brings a family in for good, apart from all others: one page can show posts of many brands. Its italics come only
+ * where they are asked for; without them the browser slants the upright letters.
+ */
+export function loadFontFamily(family: string, slant: 'upright' | 'italic' = 'upright'): void {
   const name = family.trim()
-  if (!name || Date.now() < (familiesAskedUntil.get(name) ?? 0)) return
-  familiesAskedUntil.set(name, Infinity)
+  const key = `${name} ${slant}`
+  if (!name || Date.now() < (familiesAskedUntil.get(key) ?? 0)) return
+  familiesAskedUntil.set(key, Infinity)
   const weights = ['400', '500', '600', '700']
-  const arrival = addStylesheet(`css2?${fontQuery([name], weights.join(';'))}`)
+  const [query, olderStyles] =
+    slant === 'italic'
+      ? [italicsQuery(name, weights), weights.map((weight) => `${weight}italic`)]
+      : [fontQuery([name], weights.join(';')), weights]
+  const arrival = addStylesheet(`css2?${query}`)
     // A family that lacks one of the weights is refused there; the older address gives those that exist.
-    .catch(() => addStylesheet(`css?family=${encodeURIComponent(name)}:${weights.join(',')}`))
-    .catch(() => familiesAskedUntil.set(name, Date.now() + RETRY_AFTER_MS))
+    .catch(() => addStylesheet(`css?family=${encodeURIComponent(name)}:${olderStyles.join(',')}`))
+    .catch(() => familiesAskedUntil.set(key, Date.now() + RETRY_AFTER_MS))
     .finally(() => familiesUnderway.delete(arrival))
   familiesUnderway.add(arrival)
 }
@@ -101,6 +109,11 @@ function fontQuery(names: readonly string[], weights: string): string {
   return names
     .map((name) => `family=${encodeURIComponent(name).replaceAll('%20', '+')}:wght@${weights}`)
     .join('&')
+}
+
+function italicsQuery(name: string, weights: readonly string[]): string {
+  const styles = weights.map((weight) => `1,${weight}`).join(';')
+  return `family=${encodeURIComponent(name).replaceAll('%20', '+')}:ital,wght@${styles}`
 }
 
 function linkStylesheet(id: string, query: string): void {

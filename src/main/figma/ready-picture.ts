@@ -4,7 +4,7 @@ import { readImageHeader, openFitted } from '#main/media/open-image.ts'
 export const PHOTO_LONG_EDGE = 2560
 
 export interface ReadyPicture {
-  data: Buffer
+  data: Uint8Array
   width: number
   height: number
 }

@@ -21,6 +21,7 @@ import { registerMockupIpc } from '#main/generation/mockup-ipc.ts'
 import { registerLocalJobsIpc } from '#main/library/local-jobs-ipc.ts'
 import { registerMediaIpc } from '#main/library/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
+import { registerFigmaIpc } from '#main/figma/figma-ipc.ts'
 import { registerCreatorPacksIpc } from '#main/packs-export/creator-packs-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
 import { registerGradeIpc } from '#main/photo-edit/grade/grade-ipc.ts'
@@ -72,5 +73,6 @@ export function registerChannels(handle: Handle): void {
   registerStylesIpc(handle)
   registerCreatorPacksIpc(handle)
   registerControlIpc(handle)
+  registerFigmaIpc(handle)
   registerUnavailableChannels(handle)
 }

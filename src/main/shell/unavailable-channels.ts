@@ -1,8 +1,7 @@
 import { customRecipesMembers } from '#bridge/custom-recipes.ts'
-import { figmaMembers } from '#bridge/figma.ts'
+import { figmaFileMembers } from '#bridge/figma.ts'
 import type { Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
-import { socialMembers } from '#bridge/social.ts'
 import { expectedFailure } from '#main/core/channel-errors.ts'
 
 interface Member {
@@ -11,7 +10,7 @@ interface Member {
 }
 
 /** The families whose features are still to come. */
-const UNAVAILABLE_FAMILIES = [customRecipesMembers, socialMembers, figmaMembers]
+const UNAVAILABLE_FAMILIES = [customRecipesMembers, figmaFileMembers]
 
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {

@@ -4,11 +4,8 @@ import { socialPicturesMembers } from '#bridge/social.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
 import { renderSocialImage, socialRenderSize } from '#main/media/social-raster.ts'
-import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
-import { readTypeface, sanitizeBrandLogoVariants } from '#shared/brands/brand-fields.ts'
-import { isFiniteNumber, isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
-import type { SocialRenderLook } from '#shared/social/social-look.ts'
-import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
+import { isFiniteNumber, isRecord } from '#shared/records.ts'
+import { readDrawnPost } from './drawn-post.ts'
 import { saveSocialThumb } from './social-thumbs.ts'
 
 export function registerSocialPicturesIpc(handle: Handle): void {
@@ -31,28 +28,12 @@ export function registerSocialPicturesIpc(handle: Handle): void {
 }
 
 function readRenderRequest(sent: unknown): SocialRenderRequest {
-  if (!isRecord(sent) || !isRecord(sent['template']) || !isFiniteNumber(sent['width'])) {
-    throw new Error('Invalid render request.')
-  }
-  const { template, pool, look, width, format, quality } = sent
+  const post = readDrawnPost(sent)
+  if (!post) throw new Error('Invalid render request.')
+  const { format, quality } = sent as Record<string, unknown>
   return {
-    template: sanitizeSocialTemplate(template, '', false),
-    pool: Array.isArray(pool) ? pool.filter((name) => typeof name === 'string') : [],
-    look: readLook(look),
-    width,
+    ...post,
     format: format === 'jpeg' ? 'jpeg' : 'png',
     ...(isFiniteNumber(quality) && { quality }),
-  }
-}
-
-function readLook(sent: unknown): SocialRenderLook {
-  const look = isRecord(sent) ? sent : {}
-  return {
-    colors: sanitizeBrandColors(look['colors']),
-    displayFont: readTypeface(look['displayFont']),
-    bodyFont: readTypeface(look['bodyFont']),
-    brandName: textOrEmpty(look['brandName']),
-    logoSvgFileName: trimmedText(look['logoSvgFileName']),
-    logoVariants: sanitizeBrandLogoVariants(look['logoVariants']),
   }
 }

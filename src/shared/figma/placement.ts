@@ -30,3 +30,9 @@ export function rotation(x: number, y: number, w: number, h: number, degrees = 0
     m12: y + h / 2 - (s * w) / 2 - (c * h) / 2,
   }
 }
+
+/** The same place, moved along the box's own sides. */
+export function movedAlong(place: FigmaMatrix, x: number, y: number): FigmaMatrix {
+  const { m00, m01, m02, m10, m11, m12 } = place
+  return { ...place, m02: m02 + m00 * x + m01 * y, m12: m12 + m10 * x + m11 * y }
+}

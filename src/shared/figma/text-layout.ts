@@ -1,3 +1,5 @@
+import { isFiniteNumber, isRecord } from '../records.ts'
+
 /** What a text is set in. */
 export interface FigmaFace {
   family: string
@@ -19,6 +21,32 @@ export interface FigmaTextLayout {
   h: number
   /** The outer size of the pill that the text is set on. */
   pill?: { w: number; h: number }
+  /** Of the face that the letters were drawn in, where that isn't the one that the text asks for. */
+  weight?: number
+}
+
+/** By layer, what a page has measured. An entry without places for its letters is left out. */
+export function sanitizeFigmaText(sent: unknown): Map<string, FigmaTextLayout> {
+  const entries = Object.entries(isRecord(sent) ? sent : {})
+  return new Map(
+    entries.flatMap(([id, layout]) => {
+      const { xs, line, w, h, pill, weight } = isRecord(layout) ? layout : {}
+      if (!Array.isArray(xs) || !Array.isArray(line)) return []
+      const clean: FigmaTextLayout = {
+        xs: xs.map((x) => (isFiniteNumber(x) ? x : null)),
+        line: line.map((index) => Math.max(0, Math.trunc(numberOr0(index)))),
+        w: numberOr0(w),
+        h: numberOr0(h),
+        ...(isRecord(pill) && { pill: { w: numberOr0(pill['w']), h: numberOr0(pill['h']) } }),
+        ...(isFiniteNumber(weight) && { weight }),
+      }
+      return [[id, clean]]
+    }),
+  )
+}
+
+function numberOr0(value: unknown): number {
+  return isFiniteNumber(value) ? value : 0
 }
 
 const STYLE_NAMES = [

@@ -11,6 +11,7 @@ import {
   type SocialCreation,
   socialCreationFormats,
 } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { socialExport } from '../social-export.ts'
 import { socialPostLook } from '../social-post-look.ts'
 import { socialFormatLabel, useSocialFormats } from '../use-social-formats.ts'
@@ -190,6 +191,14 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   /** The canvas finishes what is under way first. */
   let finishGesture = () => {}
 
+  /** The layout with everything that the user has done until now, stored and drawn. */
+  async function settleLayout(): Promise<SocialTemplate | null> {
+    finishGesture()
+    await copy.flush()
+    await nextTick()
+    return copy.layout.value
+  }
+
   function travel(direction: 'undo' | 'redo'): void {
     finishGesture()
     copy[direction]()
@@ -323,6 +332,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     work,
     copy,
     travel,
+    settleLayout,
     onTravel: (finish: () => void) => (finishGesture = finish),
     instruction,
     changesAllFormats,

@@ -1,0 +1,2 @@
+/** As this system's keyboard has them. */
+export const PASTE_KEYS = /mac/i.test(navigator.platform) ? '⌘V' : 'Ctrl+V'

@@ -1,0 +1,50 @@
+import { randomInt } from 'node:crypto'
+import { ENVELOPE, FIGMA_PASTE_PAGE } from '#shared/figma/envelope.ts'
+import type { FigmaGuid, FigmaNodeChange } from '#shared/figma/message.ts'
+import { figmaArchive } from './archive.ts'
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
+
+/** What Figma takes for a copy of its own: layers for a page, of which `frame` is selected. */
+export async function figmaClipboardHtml(
+  nodes: readonly FigmaNodeChange[],
+  blobs: readonly Uint8Array[],
+  frame: FigmaGuid,
+): Promise<string> {
+  const pasteID = randomInt(2 ** 31 - 1)
+  const pasteFileKey = fileKey()
+  const archive = await figmaArchive({
+    type: 'NODE_CHANGES',
+    sessionID: 0,
+    ackID: 0,
+    pasteID,
+    pasteFileKey,
+    pasteIsPartiallyOutsideEnclosingFrame: false,
+    pastePageId: FIGMA_PASTE_PAGE,
+    isCut: false,
+    pasteEditorType: 'DESIGN',
+    publishedAssetGuids: [],
+    clipboardSelectionRegions: [
+      {
+        parent: FIGMA_PASTE_PAGE,
+        nodes: [frame],
+        pasteIsPartiallyOutsideEnclosingFrame: false,
+        focusType: 'NONE',
+      },
+    ],
+    pasteAssetType: 'UNKNOWN',
+    nodeChanges: [...ENVELOPE, ...nodes],
+    blobs: blobs.map((bytes) => ({ bytes })),
+  })
+  const about = Buffer.from(JSON.stringify({ fileKey: pasteFileKey, pasteID, dataType: 'scene' }))
+  return [
+    '<meta charset="utf-8">',
+    `<span data-metadata="<!--(figmeta)${about.toString('base64')}(/figmeta)-->"></span>`,
+    `<span data-buffer="<!--(figma)${archive.toString('base64')}(/figma)-->"></span>`,
+  ].join('')
+}
+
+/** Figma names its files so. */
+export function fileKey(): string {
+  return Array.from({ length: 22 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
+}

@@ -1,0 +1,111 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import sharp from 'sharp'
+import { writeClipboardHtml } from '#desktop/clipboard.ts'
+import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
+import type { FigmaImageRef } from '#shared/figma/post/paints.ts'
+import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
+import { figmaFontStyle, type FigmaTextLayout } from '#shared/figma/text-layout.ts'
+import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
+import { socialImageFileName, socialSlotFile, socialTextLayers } from '#shared/social/social-pictures.ts'
+import { figmaClipboardHtml } from './clipboard-html.ts'
+import { figmaDerivedText } from './glyph-text.ts'
+import { figmaReady, type ReadyPicture } from './ready-picture.ts'
+
+export interface SocialFigmaCopy extends Pick<FigmaPost, 'template' | 'look' | 'width' | 'name'> {
+  /** Media files by picture slot. */
+  pool: readonly string[]
+  /** By layer: how large a text is that fits its width, as a share of the canvas width. */
+  fit: ReadonlyMap<string, number>
+  /** By layer: a PNG of what Figma can't draw itself. */
+  rasters: ReadonlyMap<string, Uint8Array>
+  /** By layer: where the letters of a text stand. */
+  text: ReadonlyMap<string, FigmaTextLayout>
+}
+
+/** Puts one format of a post on the clipboard. Pasted into Figma it is a frame with all its layers. */
+export async function copySocialToFigma(copy: SocialFigmaCopy): Promise<void> {
+  const { template, look, width, name, text } = copy
+  const blobs: Uint8Array[] = []
+  const addBlob = (bytes: Uint8Array) => blobs.push(bytes) - 1
+  const images = await placePictures(copy, addBlob)
+  const measured = new Map(Array.from(copy.fit, ([id, share]) => [id, { fontSize: share * width }]))
+  const derived = await outlineTexts({ template, look, width, text, measured }, addBlob)
+  const nodes = socialToFigmaNodes({ template, look, width, name, images, measured, text, derived })
+  const [frame] = nodes
+  if (!frame) throw new Error('Nothing to copy.')
+  await writeClipboardHtml(await figmaClipboardHtml(nodes, blobs, frame.guid))
+}
+
+type AddBlob = (bytes: Uint8Array) => number
+
+/** What each layer shows. A photo is carried once, however many layers show it. */
+async function placePictures(
+  { template, pool, rasters }: SocialFigmaCopy,
+  addBlob: AddBlob,
+): Promise<Map<string, FigmaImageRef>> {
+  const photos = new Map<string, FigmaImageRef | null>()
+  const images = new Map<string, FigmaImageRef>()
+  const place = ({ data, width, height }: ReadyPicture, cutout = false): FigmaImageRef => {
+    const hash = createHash('sha1').update(data).digest()
+    return { hash, dataBlob: addBlob(data), width, height, cutout }
+  }
+  for (const layer of template.layers) {
+    if (layer.hidden) continue
+    if (layer.type !== 'image') {
+      const data = rasters.get(layer.id)
+      if (!data?.length) continue
+      const { width, height } = await sharp(data).metadata()
+      images.set(layer.id, place({ data, width, height }))
+      continue
+    }
+    const file = socialImageFileName(layer, (slot) => socialSlotFile(pool, slot))
+    if (!file) continue
+    if (!photos.has(file)) {
+      // One after the other: ten large photos at once would need a lot of memory.
+      const photo = await readPhoto(file)
+      photos.set(file, photo && place(photo, file.startsWith(CUTOUT_FILE_PREFIX)))
+    }
+    const photo = photos.get(file)
+    if (photo) images.set(layer.id, photo)
+  }
+  return images
+}
+
+/** Null for one that was deleted or can't be read: the post is copied without it. */
+async function readPhoto(file: string): Promise<ReadyPicture | null> {
+  const path = await resolveMediaFilePath(file)
+  if (!path.ok) return null
+  return readFile(path.fullPath)
+    .then((bytes) => figmaReady(bytes))
+    .catch(() => null)
+}
+
+async function outlineTexts(
+  post: Pick<FigmaPost, 'template' | 'look' | 'width' | 'text' | 'measured'>,
+  addBlob: AddBlob,
+): Promise<FigmaPost['derived']> {
+  const texts = socialTextLayers(post.template).filter(({ hidden }) => !hidden)
+  const outlined = await Promise.all(
+    texts.map(async (layer) => {
+      const layout = post.text.get(layer.id)
+      const font = layer.font === 'display' ? post.look.displayFont : post.look.bodyFont
+      if (!layout || !font) return []
+      const { italic = false } = layer
+      const weight = layout.weight ?? layer.weight ?? 400
+      const laidOut = await figmaDerivedText({
+        text: layer.text,
+        face: { family: font.family, weight, italic, style: figmaFontStyle({ weight, italic }) },
+        fontSize: post.measured.get(layer.id)?.fontSize ?? layer.size * post.width,
+        leading: layer.leading,
+        layout,
+        addBlob,
+      })
+      if (!laidOut) return []
+      const { derived: derivedTextData, postscript, style } = laidOut
+      return [[layer.id, { derivedTextData, postscript, style }] as const]
+    }),
+  )
+  return new Map(outlined.flat())
+}

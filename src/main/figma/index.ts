@@ -1,0 +1,6 @@
+export * from './archive.ts'
+export * from './clipboard-html.ts'
+export * from './copy-post.ts'
+export * from './font-faces.ts'
+export * from './glyph-text.ts'
+export * from './ready-picture.ts'
