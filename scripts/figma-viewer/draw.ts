@@ -69,8 +69,10 @@ function drawContent(node: ReadNode, drawing: Drawing): string {
 function drawFrame(node: ReadNode, drawing: Drawing): string {
   const children = drawChildren(drawing.archive.children.get(nodeKey(node.guid)) ?? [], drawing)
   const outline = { d: shapeOutline(node), evenOdd: false }
-  const shown = node.frameMaskDisabled ? children : `<g${clipTo(outline, drawing)}>${children}</g>`
-  return fill(outline, node, drawing) + shown + stroke(outline, node, drawing)
+  // Together with the ground: children that are cut off in a group of their own would no longer blend with it.
+  const content = fill(outline, node, drawing) + children
+  const shown = node.frameMaskDisabled ? content : `<g${clipTo(outline, drawing)}>${content}</g>`
+  return shown + stroke(outline, node, drawing)
 }
 
 /** A mask works on all siblings above it, until the next one. */
@@ -111,6 +113,7 @@ function drawUnsetText(node: ReadNode): string {
     const y = (index + 0.5) * lineHeight + 0.35 * fontSize
     return `<text x="${x}" y="${y}" text-anchor="${anchor}" font-size="${fontSize}" font-family="${escapeText(node.fontName?.family ?? '')}">${escapeText(line)}</text>`
   })
+  if (!node.textData?.characters.trim()) return ''
   const frame = `<rect width="${size.x}" height="${size.y}" fill="none" stroke="red" stroke-dasharray="4 4"/>`
   return `${frame}<g fill="${colorOf(node.fillPaints?.[0]?.color)}">${lines.join('')}</g>`
 }

@@ -43,21 +43,30 @@ async function throughPage(write: (session: BrowserSession, origin: string) => P
   }
 }
 
+/** The browser ends, and all windows with it, when one command carries more than 100 MB. */
+const PIECE_LENGTH = 16_000_000
+
 /** A copy event takes HTML as it is; the clipboard's newer interface would clean it up. */
 async function writeByCopying(
   session: BrowserSession,
   type: 'text/plain' | 'text/html',
   text: string,
 ): Promise<void> {
-  await evaluate(
-    session,
+  const run = await besidePageScripts(session)
+  await run('globalThis.pieces = []')
+  for (let start = 0; start < text.length; start += PIECE_LENGTH) {
+    await run(`void pieces.push(${JSON.stringify(text.slice(start, start + PIECE_LENGTH))})`)
+  }
+  await run(
     `(() => {
+      const text = pieces.join('')
+      pieces = []
       let done = false
       const put = (event) => {
         event.stopImmediatePropagation()
         event.preventDefault()
         event.clipboardData.clearData()
-        event.clipboardData.setData(${JSON.stringify(type)}, ${JSON.stringify(text)})
+        event.clipboardData.setData(${JSON.stringify(type)}, text)
         done = true
       }
       window.addEventListener('copy', put, { capture: true })
@@ -88,17 +97,25 @@ async function writeImage(session: BrowserSession, origin: string, png: Uint8Arr
 }
 
 async function evaluate(session: BrowserSession, expression: string): Promise<unknown> {
+  const run = await besidePageScripts(session)
+  return run(expression)
+}
+
+/** What is run there shares its variables with what was run before, and none with the page. */
+async function besidePageScripts(session: BrowserSession): Promise<(expression: string) => Promise<unknown>> {
   const { frameTree } = await session.send('Page.getFrameTree')
   const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,
   })
-  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-    expression,
-    contextId,
-    userGesture: true,
-    awaitPromise: true,
-    returnByValue: true,
-  })
-  if (exceptionDetails) throw new Error('The clipboard could not be written.')
-  return result.value
+  return async (expression) => {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      contextId,
+      userGesture: true,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error('The clipboard could not be written.')
+    return result.value
+  }
 }
