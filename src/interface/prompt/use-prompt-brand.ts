@@ -21,8 +21,8 @@ export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () =>
   const brand = computed(
     () => lockedBrand() ?? readyBrands.value.find(({ id }) => id === brandId.value) ?? null,
   )
-  /** Until the list has arrived, the remembered brand stands. */
-  const chosenBrandId = computed(() => lockedBrand()?.id ?? brandId.value)
+  /** While the list is awaited, the remembered brand stands. After that, images are made for the one that is seen. */
+  const chosenBrandId = computed(() => brand.value?.id ?? (isAwaited.value ? brandId.value : null))
   const logoAttached = computed(() => attachLogo.value && Boolean(brand.value?.logoFileName))
   const brandMentionKind = computed((): MentionKind => ({
     key: 'brand',

@@ -10,21 +10,21 @@ Object.defineProperty(globalThis, 'window', { value: { appBridge: { listBrands: 
 const { usePromptBrand } = await import('#interface/prompt/use-prompt-brand.ts')
 
 /** What a prompt box that opens now makes of the remembered brand. */
-async function openBox(): Promise<{ brandId: string | null; brand: string | undefined }> {
+async function openBox() {
   const screen = effectScope()
   const remembered = { brandId: 'rye' } as PromptBarSettings
-  const { brandId, brand } = screen.run(() => usePromptBrand(remembered, () => null))!
+  const { brandId, chosenBrandId } = screen.run(() => usePromptBrand(remembered, () => null))!
   await new Promise(setImmediate)
   screen.stop()
-  return { brandId: brandId.value, brand: brand.value?.name }
+  return { remembered: brandId.value, sent: chosenBrandId.value }
 }
 
 test('only a list of brands that has arrived makes a prompt box forget its brand', async () => {
-  assert.deepEqual(await openBox(), { brandId: 'rye', brand: undefined })
+  assert.deepEqual(await openBox(), { remembered: 'rye', sent: null })
   answer = { ok: true, brands: [rye] }
-  assert.deepEqual(await openBox(), { brandId: 'rye', brand: 'Rye' })
+  assert.deepEqual(await openBox(), { remembered: 'rye', sent: 'rye' })
   answer = { ok: false, error: 'database is locked' }
-  assert.deepEqual(await openBox(), { brandId: 'rye', brand: 'Rye' })
+  assert.deepEqual(await openBox(), { remembered: 'rye', sent: 'rye' })
   answer = { ok: true, brands: [] }
-  assert.deepEqual(await openBox(), { brandId: null, brand: undefined })
+  assert.deepEqual(await openBox(), { remembered: null, sent: null })
 })
