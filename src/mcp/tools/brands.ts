@@ -84,7 +84,8 @@ export const saveBrandBrief = defineTool({
     targetAudience: shortText.optional(),
     language: shortText.optional().describe('The language of your conversation, such as "Polish".'),
     ageRange: z
-      .tuple([z.number(), z.number()])
+      .array(z.number())
+      .length(2)
       .optional()
       .describe('Youngest and oldest customer in years; 65 stands for 65 and older.'),
     preferredColors: z
@@ -159,6 +160,7 @@ export const addBrandFiles = defineTool({
   description:
     'Gives a brand its logo, photos of its products, or reference images that the user likes. Free, immediate. Reference images are read as a style in the window, and the user has to approve that reading there before the brand can be built. A logo stays as it is; without one, Lunet designs it in the build.',
   effect: 'changes',
+  resultIn: 'get_brand',
   input: z.object({
     brandId,
     kind: z.enum(['logo', 'reference', 'product']),
@@ -202,6 +204,7 @@ export const buildBrand = defineTool({
   description:
     'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 14 pictures. Paid: usually 1.30 to 1.90 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices. A finished brand is built anew and paid anew: only when the user wants exactly that.',
   effect: 'spends',
+  resultIn: 'get_brand',
   input: z.object({ brandId }),
   run: async (input) => describeProgress(await tellStudio('/brand/build', input)),
 })

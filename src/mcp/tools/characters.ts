@@ -47,6 +47,7 @@ export const createCharacter = defineTool({
   description:
     'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 50 cents. Answers at once; the work takes 1 to 5 minutes.',
   effect: 'spends',
+  resultIn: 'list_characters',
   input: z.object({
     name: z
       .string()
@@ -65,7 +66,7 @@ export const createCharacter = defineTool({
       .describe('Photos of what the person wears.'),
     outfit: z.string().max(1000).optional().describe('The clothes in words.'),
     details: z
-      .partialRecord(z.enum(CHARACTER_FIELDS), z.string())
+      .object(Object.fromEntries(CHARACTER_FIELDS.map((trait) => [trait, z.string().optional()])))
       .optional()
       .describe('Single traits, where they matter. What you leave out is chosen to fit.'),
   }),
@@ -78,6 +79,7 @@ export const refineCharacter = defineTool({
   description:
     'Makes a new version of a character in which only what you name has changed. Paid like a new character (costCents). Answers at once; the work takes 1 to 5 minutes. The user can go back to earlier versions in the window.',
   effect: 'spends',
+  resultIn: 'get_character',
   input: z.object({
     characterId: z.string(),
     instruction: z.string().min(1).max(2000).describe('Such as "shorter hair, and a green coat".'),

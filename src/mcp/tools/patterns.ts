@@ -89,6 +89,7 @@ export const makePackshots = defineTool({
   description:
     "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: about 25 cents. Answers at once; they are ready in 1 to 3 minutes, see get_brand_patterns.",
   effect: 'spends',
+  resultIn: 'get_brand_patterns',
   input: z.object({ brandId }),
   run: async (input) => {
     await tellStudio('/brand-patterns/shots', input)
