@@ -22,8 +22,8 @@ export async function answerCall(tool: StudioTool, input: object, signal: AbortS
   const work = orders.get(order) ?? begin(tool, input)
   if (tool.effect !== 'reads') orders.set(order, work)
   const result = await Promise.race([work, after(PATIENCE_MS)])
-  if (result && !signal.aborted) orders.delete(order)
-  else void forgetLater(order, work)
+  if (result && !signal.aborted) forget(order, work)
+  else void work.then(() => after(LATE_RESULT_HOLDS_MS)).then(() => forget(order, work))
   return result ?? { content: [text(stillAtIt(tool))] }
 }
 
@@ -46,9 +46,8 @@ function stillAtIt({ effect, resultIn }: StudioTool): string {
   return `Lunet is still at it, and finishes without you.${elsewhere} To wait for it, call this tool again with exactly the same input: that neither starts nor costs anything new.`
 }
 
-async function forgetLater(order: string, work: Promise<CallResult>): Promise<void> {
-  await work
-  await after(LATE_RESULT_HOLDS_MS)
+/** The same words may be a new order by now. */
+function forget(order: string, work: Promise<CallResult>): void {
   if (orders.get(order) === work) orders.delete(order)
 }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { usualUserData } from '#desktop/application-data.ts'
 import { type ControlChannel, type ControlHandshake, HANDSHAKE_FILES } from '#shared/control/handshake.ts'
 import { CONTROL_BODY_MAX_BYTES } from '#shared/control/request-limits.ts'
-import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
+import { parseRecordOrNull, trimmedText } from '#shared/records.ts'
 
 export type Facts = Record<string, unknown>
 
@@ -15,6 +15,9 @@ const NOT_RUNNING =
   'Lunet is not running on this computer. Ask the user to open it (it may also be called Vellumtide or Corvane), then try again.'
 const NOT_ANSWERED =
   'Lunet ended the connection before it answered: it may have been closed. The work may have begun, and may have been paid for: look at what is there before you ask for it again.'
+/** The studio whose word this was has gone, and another one listens in its place. */
+const NOT_ACCEPTED =
+  'Lunet did not accept this connection. It may just have been restarted: try again. If that does not help, ask the user to restart Lunet.'
 
 /** Reads something. The path begins with a slash. */
 export async function askStudio(path: string): Promise<Facts> {
@@ -99,9 +102,9 @@ async function request(method: string, path: string, body = ''): Promise<Answer>
 
 /** The payload beside `ok`, or the refusal as an error in its own words. */
 function readAnswer({ status, body }: Answer): Facts {
-  const answer: unknown = JSON.parse(body.toString('utf8'))
-  const { ok, error, ...facts } = isRecord(answer) ? answer : {}
+  const { ok, error, ...facts } = parseRecordOrNull(body.toString('utf8')) ?? {}
   if (ok === true && status === 200) return facts
+  if (error === 'Unauthorized.') throw new Error(NOT_ACCEPTED)
   const reason = trimmedText(error) ?? `Lunet answered with status ${status}.`
   // Some refusals bring what is missing along.
   throw new Error(Object.keys(facts).length > 0 ? `${reason}\n${JSON.stringify(facts)}` : reason)

@@ -31,6 +31,10 @@ test('an assistant may be there before the studio, and stay when it is closed', 
   assert.ok(!open.refused)
   assert.match(open.text, /"aspectRatios":\["1:1"/)
 
+  process.env['CORVANE_CONTROL_TOKEN'] = 'that of a later start'
+  assert.match((await assistant.call('list_models')).text, /did not accept .* try again/)
+  delete process.env['CORVANE_CONTROL_TOKEN']
+
   await server.close()
   assert.equal((await assistant.call('list_models')).text, closed.text)
 })
