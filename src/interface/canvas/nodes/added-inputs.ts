@@ -1,47 +1,62 @@
-import { type CanvasNode, newNodeData, type Position } from '#shared/canvas/canvas-nodes.ts'
-import { splitterKind } from '#shared/canvas/canvas-graph.ts'
-import type { PortId } from '#shared/canvas/node-ports.ts'
-import { COPYING_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import { isPicture, splitterKind } from '#shared/canvas/canvas-graph.ts'
+import { type CanvasNode, newNodeData, type Position, type Size } from '#shared/canvas/canvas-nodes.ts'
+import type { NodePort } from '#shared/canvas/node-ports.ts'
+import { COPYING_SIZES, DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge, newNode } from '../new-elements.ts'
 
-/** What a click on a port's pill adds: a node that is wired into the port. */
+/** Lines need room beside the nodes that they join. */
+const LINE_ROOM = 64
+const GAP = 24
+/** Of a new node's top above the port that it is wired into. */
+const RISE = 120
 
-export function addPromptSettings(canvas: LivingCanvas, prompt: CanvasNode): void {
-  if (canvas.edgesInto(prompt.id, 'settings-in').length > 0) return
-  const data = newNodeData.promptSettings(canvas.globals, canvas.models)
-  const settings = newNode('promptSettings', besidePort(prompt, 0.35, { x: -320, y: -120 }), data)
-  addInput(canvas, settings, 'settings-out', prompt, 'settings-in')
+/** What a click on the pill of a port adds: a node that is wired into it. Gives its id. */
+export function addInput(canvas: LivingCanvas, target: CanvasNode, port: NodePort): string | null {
+  if (port.id === 'settings-in') {
+    return canvas.edgesInto(target.id, port.id).length === 0
+      ? addSettings(canvas, target, port, canvas.globals)
+      : null
+  }
+  // A splitter gets more of what it has.
+  if (port.id === 'split-in' && splitterKind(canvas, target.id) === 'settings') {
+    return addSettings(canvas, target, port, { model: null, aspectRatio: '1:1', numberOfRuns: 1 })
+  }
+  const image = newNode('image', inputPlace(canvas, target, port, DRAWN_SIZES.image), newNodeData.image())
+  canvas.add({ nodes: [image], edges: [newEdge(image.id, 'image-out', target.id, port.id)] })
+  return image.id
 }
 
-export function addPromptImage(canvas: LivingCanvas, prompt: CanvasNode): void {
-  const shift = 30 * canvas.edgesInto(prompt.id, 'image-in').length
-  const place = besidePort(prompt, 0.75, { x: -280 - shift, y: -120 + shift })
-  addInput(canvas, newNode('image', place, newNodeData.image()), 'image-out', prompt, 'image-in')
-}
-
-/** Of the kind that the splitter has already; pictures for an empty one. */
-export function addSplitterInput(canvas: LivingCanvas, splitter: CanvasNode): void {
-  const { x, y } = splitter.position
-  const place = { x: x - 280, y: y + 220 * canvas.edgesInto(splitter.id).length }
-  if (splitterKind(canvas, splitter.id) === 'settings') {
-    const plain = { model: null, aspectRatio: '1:1', numberOfRuns: 1 }
-    const settings = newNode('promptSettings', place, newNodeData.promptSettings(plain, canvas.models))
-    addInput(canvas, settings, 'settings-out', splitter, 'split-in')
-  } else addInput(canvas, newNode('image', place, newNodeData.image()), 'image-out', splitter, 'split-in')
-}
-
-function besidePort(node: CanvasNode, share: number, shift: Position): Position {
-  const { x, y } = node.position
-  return { x: x + shift.x, y: y + share * nodeSize(node, COPYING_SIZES).height + shift.y }
-}
-
-function addInput(
+function addSettings(
   canvas: LivingCanvas,
-  input: CanvasNode,
-  outPort: PortId,
   target: CanvasNode,
-  inPort: PortId,
-): void {
-  canvas.add({ nodes: [input], edges: [newEdge(input.id, outPort, target.id, inPort)] })
+  port: NodePort,
+  chosen: Parameters<typeof newNodeData.promptSettings>[0],
+): string {
+  const place = inputPlace(canvas, target, port, DRAWN_SIZES.promptSettings)
+  const settings = newNode('promptSettings', place, newNodeData.promptSettings(chosen, canvas.models))
+  canvas.add({ nodes: [settings], edges: [newEdge(settings.id, 'settings-out', target.id, port.id)] })
+  return settings.id
+}
+
+/** To the left of the port, under whatever stands there. */
+function inputPlace(canvas: LivingCanvas, target: CanvasNode, port: NodePort, size: Size): Position {
+  const x = target.position.x - size.width - LINE_ROOM
+  const alongTarget = (port.offset / 100) * nodeSize(target, COPYING_SIZES).height
+  let y = target.position.y + Math.max(0, alongTarget - RISE)
+  const taken = canvas.nodes.map((node) => ({ ...node.position, ...roomOf(node) }))
+  for (;;) {
+    const inTheWay = taken.find(
+      (box) =>
+        box.x < x + size.width && x < box.x + box.width && box.y < y + size.height && y < box.y + box.height,
+    )
+    if (!inTheWay) return { x, y }
+    y = inTheWay.y + inTheWay.height + GAP
+  }
+}
+
+/** Pictures are still to come into an empty node. */
+function roomOf(node: CanvasNode): Size {
+  const size = nodeSize(node, DRAWN_SIZES)
+  return isPicture(node) ? { ...size, height: Math.max(size.height, DRAWN_SIZES.image.height) } : size
 }

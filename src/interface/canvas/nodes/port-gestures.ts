@@ -1,5 +1,5 @@
 import { useHandle, type VueFlowStore } from '@vue-flow/core'
-import { inject, type InjectionKey, provide } from 'vue'
+import { inject, type InjectionKey, nextTick, provide } from 'vue'
 import { type PortId, portKind } from '#shared/canvas/node-ports.ts'
 
 /** A port of one node. */
@@ -13,6 +13,8 @@ interface PortGestures {
   address: (place: PortPlace) => string
   /** The user has pressed it. */
   startLine: (event: MouseEvent, place: PortPlace) => void
+  /** For those who work with the keyboard: the next thing they reach is the new node. */
+  focusNode: (id: string) => Promise<void>
   /** It is drawn now: the graph looks where lines to it end, unless it knows. */
   noteDrawn: (place: PortPlace) => void
 }
@@ -32,6 +34,20 @@ export function providePortGestures(graph: VueFlowStore): void {
     startLine(event, place) {
       pressed = place
       handlePointerDown(event)
+    },
+    async focusNode(id) {
+      await nextTick()
+      const find = () =>
+        graph.vueFlowRef.value?.querySelector<HTMLElement>(`.vue-flow__node[data-id="${id}"]`)
+      const node = graph.findNode(id)
+      // Only nodes in view are on the page.
+      if (!find() && node) {
+        const { position, dimensions } = node
+        const [x, y] = [position.x + dimensions.width / 2, position.y + dimensions.height / 2]
+        await graph.setCenter(x, y, { zoom: graph.viewport.value.zoom })
+        await nextTick()
+      }
+      find()?.focus()
     },
     noteDrawn({ nodeId, portId }) {
       const known = graph.findNode(nodeId)?.handleBounds[portKind(portId)]
