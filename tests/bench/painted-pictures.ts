@@ -3,25 +3,30 @@ import { median } from './limits.ts'
 
 const ROUNDS = 15
 
+interface Screen {
+  route: string
+  /** A selector for them, and how many there must be at least. */
+  pictures: string
+  count: number
+}
+
+/** From the click on a screen until its pictures are painted. */
+export function screenMs(page: Page, screen: Screen): Promise<number> {
+  return measure(page, { ...screen, barePage: null })
+}
+
 /** How many times as long a screen needs until its pictures are painted as a bare page with the same ones. */
-export async function ratioToBarePage(
-  page: Page,
-  screen: { route: string; pictures: string; count: number },
-  barePage: string,
-): Promise<number> {
+export async function ratioToBarePage(page: Page, screen: Screen, barePage: string): Promise<number> {
   const times: [screen: number[], bare: number[]] = [[], []]
   for (let round = 0; round < ROUNDS; round += 1) {
-    times[0].push(await measure(page, { ...screen, barePage: null }))
+    times[0].push(await screenMs(page, screen))
     times[1].push(await measure(page, { ...screen, pictures: 'img', barePage }))
   }
   console.log(times.map((series) => series.map(Math.round).join(' ')).join('\n'))
   return median(times[0]) / median(times[1])
 }
 
-interface Opening {
-  route: string
-  pictures: string
-  count: number
+interface Opening extends Screen {
   barePage: string | null
 }
 

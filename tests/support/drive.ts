@@ -18,8 +18,6 @@ export interface DriveStudio {
   google: GoogleService
   /** What the windows were told, one after the other. */
   events: DriveStatusEvent[]
-  /** The whole way of a sign-in, with what people choose in their browser. `page` is what its tab shows in the end. */
-  signIn: (consent?: Consent) => Promise<{ answer: Awaited<ReturnType<typeof connectDrive>>; page: string }>
   close: () => Promise<void>
 }
 
@@ -39,23 +37,25 @@ export async function openDriveStudio(): Promise<DriveStudio> {
   return {
     google,
     events,
-    signIn: async (consent) => {
-      let tab: Promise<Response> | undefined
-      setOpener({
-        open: async (address) => {
-          tab = answerConsent(address, consent)
-        },
-        reveal: async () => {},
-      })
-      const answer = await connectDrive({ successTitle: 'All done', scopeMissingTitle: 'Tick the box' })
-      return { answer, page: tab ? await (await tab).text() : '' }
-    },
     close: async () => {
       stopDriveWorker()
       await google.close()
       studio.close()
     },
   }
+}
+
+/** The whole way of a sign-in, with what people choose in their browser. `page` is what its tab shows in the end. */
+export async function signIn(consent?: Consent) {
+  let tab: Promise<Response> | undefined
+  setOpener({
+    open: async (address) => {
+      tab = answerConsent(address, consent)
+    },
+    reveal: async () => {},
+  })
+  const answer = await connectDrive({ successTitle: 'All done', scopeMissingTitle: 'Tick the box' })
+  return { answer, page: tab ? await (await tab).text() : '' }
 }
 
 /** A picture as if it had just been made. Answers the id of its record. */

@@ -5,11 +5,11 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { shellMembers } from '#bridge/shell.ts'
 import { appVersion } from '#desktop/app.ts'
 import { writeClipboardText } from '#desktop/clipboard.ts'
-import { openExternal } from '#desktop/shell.ts'
+import { openExternal, openOwnAddress } from '#desktop/shell.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { getDeviceIdentity } from '#main/core/maker/device-identity.ts'
-import { adminApiOrigin } from '#main/core/origins.ts'
+import { adminApiOrigin, serviceOrigin } from '#main/core/origins.ts'
 import { packageSetting } from '#main/core/package-settings.ts'
 import { isRecord } from '#shared/records.ts'
 import { readRendererSetting, writeRendererSetting } from './interface-settings.ts'
@@ -40,6 +40,8 @@ export function registerAppIpc(handle: Handle): void {
     openExternalUrl: (url) =>
       tryAnswer('Failed to open link.', async () => {
         if (typeof url !== 'string' || !URL.canParse(url)) throw new Error('Invalid URL.')
+        // Its folders are ours to open, also on a stand-in without a certificate.
+        if (new URL(url).origin === serviceOrigin('googleDrive')) return openOwnAddress(url)
         if (new URL(url).protocol !== 'https:') throw new Error('Only https links are allowed.')
         await openExternal(url)
       }),

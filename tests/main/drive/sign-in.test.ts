@@ -12,10 +12,10 @@ import { bumpAuthEpoch, clearAccessToken, forceRefresh, getAccessToken } from '#
 import { startLoopbackServer } from '#main/drive/loopback-server.ts'
 import { cancelConnect, connectAccount } from '#main/drive/sign-in.ts'
 import { MIRA, type Consent } from '#stand-ins/google.ts'
-import { openDriveStudio } from '../../support/drive.ts'
+import { openDriveStudio, signIn } from '../../support/drive.ts'
 import { until } from '../../support/until.ts'
 
-const { google, signIn, close } = await openDriveStudio()
+const { google, close } = await openDriveStudio()
 after(close)
 afterEach(disconnectDrive)
 

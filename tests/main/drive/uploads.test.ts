@@ -21,10 +21,10 @@ import {
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
 import { driveRefusal, FOLDER_TYPE, JONAS, MIRA } from '#stand-ins/google.ts'
-import { makePicture, openDriveStudio } from '../../support/drive.ts'
+import { makePicture, openDriveStudio, signIn } from '../../support/drive.ts'
 import { until } from '../../support/until.ts'
 
-const { google, events, signIn, close } = await openDriveStudio()
+const { google, events, close } = await openDriveStudio()
 after(close)
 
 const LARGE = 20 * 1024 ** 2
