@@ -24,7 +24,7 @@ import { makePicture, signIn } from '../support/drive.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { openTestStudio } from '../support/studio.ts'
 import { until } from '../support/until.ts'
-import { median, ratioOfTimes, report } from './limits.ts'
+import { ratioOfTimes, report } from './limits.ts'
 import { screenMs } from './painted-pictures.ts'
 
 const LARGE_FILE = 'gen-large.png'
@@ -112,12 +112,16 @@ async function connect({ page, openings }: StudioWindow): Promise<void> {
 async function libraryRatio(): Promise<number> {
   const library = { route: '#/library', pictures: 'td img', count: 10 }
   const times: [withAccount: number[], without: number[]] = [[], []]
-  for (let round = 0; round < 15; round += 1) {
+  for (let round = 0; round < 24; round += 1) {
     times[0].push(await screenMs(withAccount.window.page, library))
     times[1].push(await screenMs(without.window.page, library))
   }
-  // The quickest: the others tell more about what else the computer was doing.
-  return Math.min(...times[0]) / Math.min(...times[1])
+  return usual(times[0]) / usual(times[1])
+}
+
+/** The quieter runs: the others tell more about what else the computer was doing. */
+function usual(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 4)] ?? NaN
 }
 
 async function requestRatio(): Promise<number> {
@@ -137,7 +141,7 @@ async function requestRatio(): Promise<number> {
   for (const name of names) makePicture(name, content)
   closeDatabase()
   const { rest, busy } = await withAccount.window.page.evaluate(timeRequests, names)
-  return median(busy) / median(rest)
+  return usual(busy) / usual(rest)
 }
 
 /** Half a gigabyte at which nobody looks again. */
@@ -156,7 +160,7 @@ async function timeRequests(fileNames: string[]): Promise<{ rest: number[]; busy
     return performance.now() - startedAt
   }
   const rest: number[] = []
-  for (let series = 0; series < 60; series += 1) rest.push(await fifty())
+  for (let series = 0; series < 200; series += 1) rest.push(await fifty())
   await Promise.all(fileNames.map((name) => appBridge.syncDriveFile(name)))
   const busy: number[] = []
   for (let series = 0; series < 200; series += 1) busy.push(await fifty())
