@@ -10,22 +10,6 @@ export interface DriveAccount {
   state: DriveAccountState
 }
 
-let disconnecting = false
-
-/** Until a disconnect is complete, nothing new begins. */
-export function isDisconnecting(): boolean {
-  return disconnecting
-}
-
-export async function whileDisconnecting<T>(work: () => Promise<T>): Promise<T> {
-  disconnecting = true
-  try {
-    return await work()
-  } finally {
-    disconnecting = false
-  }
-}
-
 export function getAccountSummary(): DriveAccount | null {
   const row = readAccountRow()
   if (!row) return null

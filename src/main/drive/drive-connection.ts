@@ -3,19 +3,15 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { DRIVE_SETTING_FOLDER_NAME, validateDriveFolderName } from '#shared/drive/drive-sync.ts'
-import {
-  deleteAccountRow,
-  getAccountSummary,
-  isDisconnecting,
-  readRefreshToken,
-  whileDisconnecting,
-} from './drive-account.ts'
+import { isDisconnecting, whileDisconnecting } from './account-changes.ts'
+import { deleteAccountRow, getAccountSummary, readRefreshToken } from './drive-account.ts'
 import { DriveError, fail } from './drive-error.ts'
 
 import { renameFolder } from './drive-files.ts'
-import { ensureRootFolder, forgetFolder, ROOT_SCOPE, rootFolderId } from './drive-folders.ts'
+import { ensureRootFolder } from './drive-folders.ts'
 import { broadcastDriveStatus, getDriveStatus } from './drive-status.ts'
 import { authSignal, bumpAuthEpoch, clearAccessToken, revokeToken } from './google-tokens.ts'
+import { forgetFolder, ROOT_SCOPE, rootFolderId } from './known-folders.ts'
 import { connectAccount } from './sign-in.ts'
 import { failOpenUploads, restartFailedUploads } from './upload-queue.ts'
 import {

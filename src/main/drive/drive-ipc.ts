@@ -3,6 +3,7 @@ import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { expectedFailure } from '#main/core/channel-errors.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { cancelConnect } from './account-changes.ts'
 import { fail } from './drive-error.ts'
 import { isDriveConfigured } from './google-client.ts'
 
@@ -26,7 +27,6 @@ export function registerDriveHandlers(handle: Handle, countUse: CountUse): void 
       }),
     cancelDriveConnect: () =>
       whenConfigured('gdrive:cancel-connect', async () => {
-        const { cancelConnect } = await import('./sign-in.ts')
         cancelConnect()
         return { ok: true }
       }),

@@ -1,10 +1,10 @@
 import type { DriveStatus, DriveStatusEvent } from '#bridge/drive-status.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { isConnecting } from './account-changes.ts'
 import { getAccountSummary } from './drive-account.ts'
-import { folderName, rootFolderId } from './drive-folders.ts'
 import { driveFolderUrl, isDriveConfigured } from './google-client.ts'
-import { isConnecting } from './sign-in.ts'
+import { folderName, rootFolderId } from './known-folders.ts'
 import { countUploads } from './upload-queue.ts'
 
 const COALESCE_MS = 250

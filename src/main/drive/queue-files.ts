@@ -12,10 +12,12 @@ import {
   type DriveCategory,
 } from '#shared/drive/drive-sync.ts'
 import { brandLogoSvgSibling, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
-import { getAccountSummary, isDisconnecting } from './drive-account.ts'
-import { brandScope, ROOT_SCOPE } from './drive-folders.ts'
+import { isDisconnecting } from './account-changes.ts'
+import { getAccountSummary } from './drive-account.ts'
+import { brandScope } from './drive-folders.ts'
 import { broadcastDriveStatus } from './drive-status.ts'
 import { isDriveConfigured } from './google-client.ts'
+import { ROOT_SCOPE } from './known-folders.ts'
 import { insertUpload } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 

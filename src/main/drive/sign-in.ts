@@ -3,6 +3,7 @@ import { isSecretStorageAvailable } from '#desktop/secrets.ts'
 import { openOwnAddress } from '#desktop/shell.ts'
 import { serviceOrigin } from '#main/core/origins.ts'
 import { isRecord, parseRecordOrNull, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
+import { onlyAttempt } from './account-changes.ts'
 import { saveAccount } from './drive-account.ts'
 import { classifyThrown } from './drive-error.ts'
 import { DRIVE_PAGE_TITLE_MAX } from './drive-limits.ts'
@@ -18,31 +19,17 @@ interface PageTitles {
   scopeMissingTitle: string
 }
 
-let attempt: AbortController | null = null
-
-export function isConnecting(): boolean {
-  return attempt !== null
-}
-
-export function cancelConnect(): void {
-  attempt?.abort()
-}
-
 /**
  * Has people choose a Google account in their own browser and keeps what it grants. `payload` holds the titles of the
  * page on which the browser ends.
  */
 export async function connectAccount(payload: unknown): Promise<ConnectResult> {
   if (!googleClient()) return failed('not_configured')
-  if (attempt) return failed('connect_in_progress')
-  const own = new AbortController()
-  attempt = own
-  try {
+  const result = await onlyAttempt<ConnectResult>(async (signal) => {
     if (!(await isSecretStorageAvailable())) return failed('secure_storage_unavailable')
-    return await signIn(readTitles(payload), own.signal)
-  } finally {
-    attempt = null
-  }
+    return signIn(readTitles(payload), signal)
+  })
+  return result ?? failed('connect_in_progress')
 }
 
 function readTitles(payload: unknown): PageTitles {

@@ -2,7 +2,8 @@ import type { DriveItemStatus, DriveUploadStatus } from '#bridge/drive-status.ts
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { finishedImageFiles } from '#main/generation/finished-images.ts'
 import { DRIVE_STATUS_BATCH_MAX, driveCategoryForFileName } from '#shared/drive/drive-sync.ts'
-import { getAccountSummary, isDisconnecting } from './drive-account.ts'
+import { isDisconnecting } from './account-changes.ts'
+import { getAccountSummary } from './drive-account.ts'
 
 import { fail } from './drive-error.ts'
 import { aliveInDrive } from './drive-files.ts'

@@ -5,7 +5,8 @@ import { getMediaDirectory, resolveMediaFilePath } from '#main/media/media-folde
 import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { abortedError, DriveError } from './drive-error.ts'
 import { fileExists, reserveFileId } from './drive-files.ts'
-import { forgetFolder, resolveFolder } from './drive-folders.ts'
+import { resolveFolder } from './drive-folders.ts'
+import { forgetFolder } from './known-folders.ts'
 import { uploadFile } from './upload-file.ts'
 import { clearReservation, storeReservation, storeUploadFolder, type QueuedUpload } from './upload-queue.ts'
 

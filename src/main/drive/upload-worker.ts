@@ -1,5 +1,6 @@
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
-import { getAccountSummary, isDisconnecting, setAccountState } from './drive-account.ts'
+import { isDisconnecting } from './account-changes.ts'
+import { getAccountSummary, setAccountState } from './drive-account.ts'
 import { DriveError } from './drive-error.ts'
 import {
   DRIVE_BACKOFF_BASE_MS,

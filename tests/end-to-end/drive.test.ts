@@ -1,0 +1,81 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { answerConsent, FOLDER_TYPE, MIRA } from '#stand-ins/google.ts'
+import { until } from '../support/until.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { services, open, close } = await prepareStudio()
+after(close)
+const { google } = services
+let studio = await open()
+
+const UPLOAD = 'POST /upload/drive/v3/files'
+
+async function makePicture(): Promise<void> {
+  const started = await studio.page.evaluate(() =>
+    window.appBridge.startGenerationBatch({
+      prompt: `A vase, number ${performance.now()}`,
+      modelId: 'google/gemini-3.1-flash-image',
+      aspectRatio: '1:1',
+    }),
+  )
+  assert.ok(started.ok)
+}
+
+const pictures = () => [...google.drive.files.values()].filter(({ mimeType }) => mimeType !== FOLDER_TYPE)
+
+test('once connected, a new picture lands in the drive and is marked in the library', async () => {
+  const { page } = studio
+  await page.evaluate(() => (location.hash = '#/settings?tab=integrations'))
+  await page.getByRole('button', { name: 'Connect Google Drive' }).click()
+  await until(() => studio.openings().length === 1)
+  const tab = await answerConsent(String(studio.openings()[0]?.['open']))
+  assert.match(await tab.text(), /Google Drive connected\. You can close this tab\./)
+  await page.getByText(MIRA.email).waitFor()
+
+  await makePicture()
+  await until(() => pictures().length === 1)
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('img', { name: 'In Google Drive' }).waitFor()
+
+  await page.evaluate(() => (location.hash = '#/settings?tab=integrations'))
+  await page.getByRole('button', { name: 'Open in Drive' }).click()
+  await until(() => studio.openings().length === 2)
+  const folder = await (await fetch(String(studio.openings()[1]?.['open']))).text()
+  assert.match(folder, new RegExp(`Corvane[^]*${pictures()[0]?.name}`))
+})
+
+test('a studio that is killed before it hears of its upload doesn’t send the file again', async () => {
+  let hasArrived = false
+  google.answerOnce(UPLOAD, (request) => {
+    google.serve(request)
+    hasArrived = true
+    return new Promise(() => {})
+  })
+  await makePicture()
+  await until(() => hasArrived)
+  studio.process.kill('SIGKILL')
+  await studio.ended
+  studio = await open()
+  const { page } = studio
+  await page.getByRole('link', { name: 'Library' }).click()
+  await until(async () => (await page.getByRole('img', { name: 'In Google Drive' }).count()) === 2)
+  assert.equal(pictures().length, 2)
+})
+
+test('people hear once that they have to sign in again, and can disconnect', async () => {
+  const { page } = studio
+  google.endAccess(MIRA)
+  await makePicture()
+  await makePicture()
+  await until(async () => {
+    const answer = await page.evaluate(() => window.appBridge.getDriveStatus())
+    return answer.ok && answer.status.counts.pending === 2
+  })
+  // There is only one of it, or the click would fail.
+  await page.getByRole('button', { name: 'Reconnect' }).click()
+  await page.getByRole('button', { name: 'Disconnect' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Disconnect' }).click()
+  await page.getByRole('button', { name: 'Connect Google Drive' }).waitFor()
+  assert.equal(pictures().length, 2)
+})
