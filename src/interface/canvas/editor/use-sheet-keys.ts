@@ -33,7 +33,7 @@ export function useSheetKeys(): void {
     event.preventDefault()
   })
   useEscape(() => {
-    if (selectedIds().length === 0) return false
+    if (isCovered() || selectedIds().length === 0) return false
     graph.removeSelectedElements()
     graph.nodesSelectionActive.value = false
     return true
