@@ -59,6 +59,7 @@ export function useDriveSync() {
     statusFor,
     syncFile,
     verifyFile,
+    forgetItems,
     isSyncing: (fileName: string) => syncing.value.has(fileName),
     canSyncFile,
   }
@@ -71,12 +72,17 @@ async function refresh(): Promise<void> {
 
 function applyDriveStatusEvent({ event, ...next }: DriveStatus & { event?: DriveStatusEvent }): void {
   // Another account, or none: nothing known about the files holds any more.
-  if (status.value && status.value.state !== next.state) items.value = {}
+  if (status.value && status.value.state !== next.state) forgetItems()
   status.value = next
   if (event?.type === 'item') {
     items.value[event.fileName] = { status: event.status, eligible: true }
   }
   if (event?.type === 'failed') items.value[event.fileName] = { status: 'failed', eligible: true }
+}
+
+/** After something that touches many files at once: whoever shows one asks anew. */
+function forgetItems(): void {
+  items.value = {}
 }
 
 /** What is known about a file. Asking for an unknown one has it looked up. */

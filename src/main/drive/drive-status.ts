@@ -11,10 +11,12 @@ const COALESCE_MS = 250
 
 /** All that the interface knows of the drive. */
 export function getDriveStatus(): DriveStatus {
-  const account = getAccountSummary()
+  const configured = isDriveConfigured()
+  // A build without a client can do nothing with an account that another one has left, and shows none.
+  const account = configured ? getAccountSummary() : null
   const folderId = account && rootFolderId(account.accountSub)
   return {
-    configured: isDriveConfigured(),
+    configured,
     state: isConnecting() ? 'connecting' : (account?.state ?? 'disconnected'),
     email: account?.email ?? null,
     folderName: folderName(),

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, afterEach, test } from 'node:test'
 import { userDataPath } from '#desktop/app.ts'
+import { setOnlineCheck } from '#desktop/network.ts'
 import { setOpener } from '#desktop/shell.ts'
 import { getAccountSummary, readRefreshToken } from '#main/drive/drive-account.ts'
 import { connectDrive, disconnectDrive } from '#main/drive/drive-connection.ts'
@@ -50,6 +51,8 @@ const refusedSignIns: {
   prepare?: () => void
   code: string
   page: RegExp
+  /** How many tokens Google is told to forget. */
+  revoked?: number
 }[] = [
   { title: 'people refuse', consent: { refuse: true }, code: 'consent_denied', page: /was not connected/ },
   {
@@ -57,6 +60,7 @@ const refusedSignIns: {
     consent: { withoutDrive: true },
     code: 'drive_scope_missing',
     page: /Tick the box/,
+    revoked: 1,
   },
   {
     title: 'Google gives no lasting token',
@@ -67,6 +71,16 @@ const refusedSignIns: {
       }),
     code: 'token_exchange_failed',
     page: /was not connected/,
+    revoked: 1,
+  },
+  {
+    title: 'the network is gone by then',
+    prepare: () => {
+      setOnlineCheck(() => false)
+      google.answerOnce('POST /token', { hangUp: true })
+    },
+    code: 'network',
+    page: /was not connected/,
   },
   {
     title: 'a gateway answers in its place',
@@ -76,7 +90,7 @@ const refusedSignIns: {
   },
 ]
 
-for (const { title, consent, prepare, code, page: expected } of refusedSignIns) {
+for (const { title, consent, prepare, code, page: expected, revoked = 0 } of refusedSignIns) {
   test(`no account is kept when ${title}, and the browser's tab says so`, async () => {
     google.requests.length = 0
     prepare?.()
@@ -84,8 +98,8 @@ for (const { title, consent, prepare, code, page: expected } of refusedSignIns) 
     assert.deepEqual(answer, { ok: false, error: code, code })
     assert.match(page, expected)
     assert.equal(getAccountSummary(), null)
-    const tokensWereMade = google.requestsTo('POST /token').length > 0 && !title.includes('gateway')
-    await until(() => google.requestsTo('POST /revoke').length === (tokensWereMade ? 1 : 0))
+    setOnlineCheck(() => true)
+    await until(() => google.requestsTo('POST /revoke').length === revoked)
   })
 }
 
