@@ -30,7 +30,7 @@ const NODES = [
   node('image', 'image', { fileNames: ['a.png'] }),
   node('other-image', 'image', { fileNames: ['b.png'] }),
   node('pair', 'image', { fileNames: ['a.png', 'b.png'] }),
-  node('empty', 'image'),
+  node('full', 'image', { fileNames: files('f', 10) }),
   node('result', 'output', { status: 'completed', fileName: 'r.png', promptNodeId: 'prompt' }),
   node('coming', 'output', { status: 'processing', imageId: 'job' }),
   node('splitter', 'splitter'),
@@ -75,6 +75,7 @@ test('a line is accepted where it carries something, and never in a circle', () 
     ['image image-out > pair image-merge-in', true, 'pair image-out > image image-merge-in'],
     ['image image-out > other-image image-merge-in', false, 'other-image image-out > shader image-in'],
     ['coming image-out > image image-merge-in', false],
+    ['image image-out > full image-merge-in', false],
     ['image image-out > image image-merge-in', false],
     ['image image-out > gone image-in', false],
   ]

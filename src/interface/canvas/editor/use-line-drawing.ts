@@ -1,5 +1,6 @@
 import { useVueFlow } from '@vue-flow/core'
 import { shallowRef } from 'vue'
+import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { isPortId } from '#shared/canvas/node-ports.ts'
 import { type Connecting, provideConnecting } from '../nodes/canvas-connecting.ts'
 import {
@@ -29,6 +30,8 @@ export function useLineDrawing() {
   graph.onConnect((connection) => connect(canvas, connection as Connection))
   graph.onEdgeClick(({ edge }) => canvas.removeEdges([edge.id]))
 
+  let draggedFrom: Position = { x: 0, y: 0 }
+  graph.onNodeDragStart(({ node: { position } }) => (draggedFrom = { x: position.x, y: position.y }))
   graph.onNodeDrag(({ node, nodes }) => {
     // Of several nodes, nobody means to lose one.
     const targetId = nodes.length === 1 ? mergeTarget(canvas, node.id) : null
@@ -38,8 +41,10 @@ export function useLineDrawing() {
   graph.onNodeDragStop(() => {
     const merge = held.value?.mode === 'node-drag' ? held.value : null
     held.value = null
-    if (merge?.targetId) mergePictures(canvas, merge.sourceId, merge.targetId)
-    canvas.scheduleSave()
+    if (!merge?.targetId) return canvas.scheduleSave()
+    mergePictures(canvas, merge.sourceId, merge.targetId)
+    // What others still need goes back to its place, or it would lie on the set.
+    canvas.moveNodes(new Map([[merge.sourceId, draggedFrom]]))
   })
 
   /** The graph asks for each line that it draws, also for those that are there already. */

@@ -6,7 +6,7 @@ import {
   shownFileNames,
   splitterKind,
 } from '#shared/canvas/canvas-graph.ts'
-import { type CanvasNode, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
+import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
 import { nodeSize, PLACING_SIZES } from '#shared/canvas/node-sizes.ts'
 import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -19,7 +19,7 @@ export function isValidConnection(graph: CanvasGraph, connection: Connection): b
   const target = graph.node(connection.target)
   if (!source || !target || source.id === target.id) return false
   if (connection.targetHandle === 'image-merge-in') {
-    return isMergeable(source) && isPicture(target) && !feedsShader(graph, target.id)
+    return isMergeable(source) && takesPictures(graph, target)
   }
   const isChain = connection.sourceHandle === 'chain-out'
   if (isShader(target) && !isChain && !isSinglePicture(source)) return false
@@ -55,10 +55,9 @@ export function mergeTarget(graph: CanvasGraph, draggedId: string): string | nul
   const x = box.x + box.width / 2
   const y = box.y + box.height / 2
   const target = graph.nodes.find((node) => {
-    if (node.id === draggedId || !isPicture(node)) return false
+    if (node.id === draggedId || !takesPictures(graph, node)) return false
     const { x: left, y: top, width, height } = boxOf(node)
-    const isBelow = x >= left && x <= left + width && y >= top && y <= top + height
-    return isBelow && !feedsShader(graph, node.id)
+    return x >= left && x <= left + width && y >= top && y <= top + height
   })
   return target?.id ?? null
 }
@@ -82,6 +81,12 @@ export function mergePictures(canvas: LivingCanvas, sourceId: string, targetId: 
 /** It has pictures, and no more of its own are on their way. */
 function isMergeable(node: CanvasNode): boolean {
   return isPicture(node) && !node.data.isUploading && shownFileNames(node).length > 0
+}
+
+/** What is dropped onto a full set would only get lost, and an effect takes a single picture. */
+function takesPictures(graph: CanvasGraph, node: CanvasNode): boolean {
+  const feedsShader = graph.edgesFrom(node.id).some(({ target }) => isShader(graph.node(target)))
+  return isPicture(node) && shownFileNames(node).length < MAX_NODE_IMAGES && !feedsShader
 }
 
 function fits(
@@ -163,10 +168,6 @@ function isContext(node: CanvasNode): boolean {
 /** It works on exactly one picture. */
 function isShader(node: CanvasNode | undefined): boolean {
   return node?.type === 'function' && SHADER_RECIPE_IDS.includes(node.data.recipeId ?? '')
-}
-
-function feedsShader(graph: CanvasGraph, id: string): boolean {
-  return graph.edgesFrom(id).some(({ target }) => isShader(graph.node(target)))
 }
 
 function isSinglePicture(node: CanvasNode): boolean {
