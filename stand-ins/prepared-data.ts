@@ -20,6 +20,7 @@ export async function prepareData(userData: string, services: OutsideServices): 
   setSetting('onboarding.complete', '1')
   setSetting('terms.acceptedVersion', '1.1')
   setSetting('tutorial.generating.complete', '1')
+  setSetting('tutorial.orchestration.complete', '1')
   setTelemetryConsent('denied')
   closeDatabase()
 }

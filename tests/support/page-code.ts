@@ -6,6 +6,7 @@ export async function bundleForPage(entry: string, name: string): Promise<string
     configFile: false,
     publicDir: false,
     logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
     build: { write: false, target: 'esnext', lib: { entry, name, formats: ['iife'] } },
   })
   const [bundle] = [bundles].flat()

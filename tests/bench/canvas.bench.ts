@@ -1,0 +1,145 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { createOrchestration } from '#main/canvas/orchestrations.ts'
+import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
+import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
+import { largeCanvas } from '../support/large-canvas.ts'
+import { bundleForPage } from '../support/page-code.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { median, report } from './limits.ts'
+
+const ROUNDS = 7
+const STEPS = 30
+const KEYS = 10
+const CONTROL = 2
+
+const studio = await prepareStudio()
+const document = largeCanvas(60, await fillSampleLibrary(30))
+const large = createOrchestration({ title: 'Large', ...document })
+const [prompt] = document.nodes.filter(({ type }) => type === 'prompt')
+const small = createOrchestration({ title: 'Small', nodes: [prompt] })
+
+const { page } = await studio.open()
+await page.setViewportSize({ width: 1440, height: 900 })
+await page.evaluate(await bundleForPage('tests/bench/bare-graph.ts', 'bareGraph'))
+const browser = await page.context().newCDPSession(page)
+// What the page's own thread works, so that a busy computer doesn't count.
+await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+
+async function secondsWorked(): Promise<number> {
+  const { metrics } = await browser.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+}
+
+async function workOf(task: () => Promise<unknown>): Promise<number> {
+  await wait(300)
+  const before = await secondsWorked()
+  await task()
+  await wait(300)
+  return (await secondsWorked()) - before
+}
+
+async function openCanvas(id: number): Promise<void> {
+  await page.evaluate((document) => (location.hash = `#/orchestrate/${document}`), id)
+  await page.locator('.vue-flow__node').first().waitFor()
+}
+
+async function leaveCanvas(): Promise<void> {
+  await page.evaluate(() => (location.hash = '#/settings'))
+  await page.locator('.vue-flow').waitFor({ state: 'detached' })
+}
+
+/** Plain boxes of the same size at the same places. They too know their size, or all would be mounted to be measured. */
+async function openBareGraph(): Promise<void> {
+  const nodes = document.nodes.map(({ id, type, position }) => {
+    const { width, height } = DRAWN_SIZES[type]
+    return { id, position, width, height, dimensions: { width, height }, label: type }
+  })
+  const edges = document.edges.map(({ id, source, target }) => ({ id, source, target, type: 'smoothstep' }))
+  await page.evaluate(`bareGraph.showBareGraph(${JSON.stringify(nodes)}, ${JSON.stringify(edges)})`)
+  await page.locator('.vue-flow__node').first().waitFor()
+}
+
+async function turnWheel(deltaX: number, deltaY: number, modifiers = 0): Promise<void> {
+  const place = { x: 800, y: 500 }
+  await browser.send('Input.dispatchMouseEvent', { type: 'mouseWheel', ...place, deltaX, deltaY, modifiers })
+  await wait(16)
+}
+
+async function pan(): Promise<void> {
+  for (const direction of [1, -1]) {
+    for (let step = 0; step < STEPS; step += 1) await turnWheel(60 * direction, 40 * direction)
+  }
+}
+
+/** Until a third of the document is in sight, and back. */
+async function zoom(turn: number): Promise<void> {
+  await page.keyboard.down('Control')
+  for (const direction of [1, -1]) {
+    for (let step = 0; step < STEPS; step += 1) await turnWheel(0, turn * direction, CONTROL)
+  }
+  await page.keyboard.up('Control')
+}
+
+interface Work {
+  opening: number
+  panning: number
+  zooming: number
+}
+
+async function workOnGraph(open: () => Promise<void>, turn: number, close: () => Promise<unknown>) {
+  const work: Work = {
+    opening: await workOf(open),
+    panning: await workOf(pan),
+    zooming: await workOf(() => zoom(turn)),
+  }
+  console.log(
+    Object.values(work)
+      .map((seconds) => Math.round(seconds * 1000))
+      .join(' '),
+    await scale(),
+  )
+  await close()
+  return work
+}
+const scale = () => page.locator('.vue-flow__transformationpane').getAttribute('style')
+
+async function typeInto(id: number): Promise<number> {
+  await openCanvas(id)
+  await page.locator('.vue-flow__node-prompt textarea').first().focus()
+  await page.keyboard.press('Control+End')
+  const work = await workOf(async () => {
+    for (let key = 0; key < KEYS; key += 1) {
+      await browser.send('Input.dispatchKeyEvent', { type: 'char', text: 'a' })
+      await wait(40)
+    }
+  })
+  await leaveCanvas()
+  return work
+}
+
+// The first visit also brings the code, and the library's styles.
+await openCanvas(small.id)
+await leaveCanvas()
+const onCanvas: Work[] = []
+const onBareGraph: Work[] = []
+const typing: [among: number[], alone: number[]] = [[], []]
+for (let round = 0; round < ROUNDS; round += 1) {
+  onCanvas.push(await workOnGraph(() => openCanvas(large.id), 5, leaveCanvas))
+  // Its wheel turns more slowly.
+  onBareGraph.push(await workOnGraph(openBareGraph, 50, () => page.evaluate('bareGraph.hideBareGraph()')))
+  typing[0].push(await typeInto(large.id))
+  typing[1].push(await typeInto(small.id))
+}
+await studio.close()
+
+function ratio(kind: keyof Work): number {
+  return median(onCanvas.map((work) => work[kind])) / median(onBareGraph.map((work) => work[kind]))
+}
+report('panning a canvas of 300 nodes against the bare graph library with plain boxes', ratio('panning'), 2)
+report('zooming it', ratio('zooming'), 2)
+report('opening it', ratio('opening'), 3)
+report(
+  'a letter typed into one of its prompts against the same prompt alone',
+  median(typing[0]) / median(typing[1]),
+  1.5,
+)
