@@ -44,7 +44,7 @@ async function openCanvas(id: number): Promise<void> {
 }
 
 async function leaveCanvas(): Promise<void> {
-  await page.evaluate(() => (location.hash = '#/settings'))
+  await page.evaluate(() => (location.hash = '#/styles'))
   await page.locator('.vue-flow').waitFor({ state: 'detached' })
 }
 
