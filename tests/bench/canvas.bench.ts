@@ -13,9 +13,9 @@ const KEYS = 10
 const CONTROL = 2
 
 const studio = await prepareStudio()
-const document = largeCanvas(60, await fillSampleLibrary(30))
-const large = createOrchestration({ title: 'Large', ...document })
-const [prompt] = document.nodes.filter(({ type }) => type === 'prompt')
+const boards = largeCanvas(60, await fillSampleLibrary(30))
+const large = createOrchestration({ title: 'Large', ...boards })
+const [prompt] = boards.nodes.filter(({ type }) => type === 'prompt')
 const small = createOrchestration({ title: 'Small', nodes: [prompt] })
 
 const { page } = await studio.open()
@@ -39,7 +39,7 @@ async function workOf(task: () => Promise<unknown>): Promise<number> {
 }
 
 async function openCanvas(id: number): Promise<void> {
-  await page.evaluate((document) => (location.hash = `#/orchestrate/${document}`), id)
+  await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
   await page.locator('.vue-flow__node').first().waitFor()
 }
 
@@ -50,11 +50,11 @@ async function leaveCanvas(): Promise<void> {
 
 /** Plain boxes of the same size at the same places. They too know their size, or all would be mounted to be measured. */
 async function openBareGraph(): Promise<void> {
-  const nodes = document.nodes.map(({ id, type, position }) => {
+  const nodes = boards.nodes.map(({ id, type, position }) => {
     const { width, height } = DRAWN_SIZES[type]
     return { id, position, width, height, dimensions: { width, height }, label: type }
   })
-  const edges = document.edges.map(({ id, source, target }) => ({ id, source, target, type: 'smoothstep' }))
+  const edges = boards.edges.map(({ id, source, target }) => ({ id, source, target, type: 'smoothstep' }))
   await page.evaluate(`bareGraph.showBareGraph(${JSON.stringify(nodes)}, ${JSON.stringify(edges)})`)
   await page.locator('.vue-flow__node').first().waitFor()
 }
@@ -92,16 +92,9 @@ async function workOnGraph(open: () => Promise<void>, turn: number, close: () =>
     panning: await workOf(pan),
     zooming: await workOf(() => zoom(turn)),
   }
-  console.log(
-    Object.values(work)
-      .map((seconds) => Math.round(seconds * 1000))
-      .join(' '),
-    await scale(),
-  )
   await close()
   return work
 }
-const scale = () => page.locator('.vue-flow__transformationpane').getAttribute('style')
 
 async function typeInto(id: number): Promise<number> {
   await openCanvas(id)
