@@ -1,3 +1,4 @@
+import type { FigmaDomTree } from '#shared/figma/dom-tree.ts'
 import type { FigmaTextLayout } from '#shared/figma/text-layout.ts'
 import type { SocialRenderLook } from '#shared/social/social-look.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -27,8 +28,16 @@ export const figmaMembers = {
   socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult>('social:copy-to-figma', asIs),
 }
 
+export interface FigmaFileSaved {
+  exportedPath: string
+  /** Figma shows them once they are clicked. */
+  textsWithoutGlyphs: number
+}
+
 export const figmaFileMembers = {
-  figmaExportDom: request<[payload: unknown, name: string], unknown>('figma:export-dom', (payload, name) => [
-    { payload, name },
-  ]),
+  /** Asks where to save a page as a .fig file, and writes it there. */
+  figmaExportDom: request<[page: FigmaDomTree, name: string], IpcResult<FigmaFileSaved>>(
+    'figma:export-dom',
+    (payload, name) => [{ payload, name }],
+  ),
 }
