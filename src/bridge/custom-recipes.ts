@@ -1,11 +1,17 @@
+import type { CustomRecipe, CustomRecipePayload } from '#shared/recipes/custom-recipes.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, nothing, request } from './members.ts'
 
+type OneRecipe = IpcResult<{ recipe: CustomRecipe }>
+
 export const customRecipesMembers = {
-  listCustomRecipes: request<[], unknown>('custom-recipes:list', nothing),
-  getCustomRecipe: request<[id: string], unknown>('custom-recipes:get', asIs),
-  createCustomRecipe: request<[request: unknown], unknown>('custom-recipes:create', asIs),
-  updateCustomRecipe: request<[id: string, body: unknown], unknown>('custom-recipes:update', (id, body) => [
-    { id, body },
-  ]),
-  deleteCustomRecipe: request<[id: string], unknown>('custom-recipes:delete', asIs),
+  /** The one that was changed last comes first. */
+  listCustomRecipes: request<[], IpcResult<{ recipes: CustomRecipe[] }>>('custom-recipes:list', nothing),
+  getCustomRecipe: request<[id: string], OneRecipe>('custom-recipes:get', asIs),
+  createCustomRecipe: request<[payload: CustomRecipePayload], OneRecipe>('custom-recipes:create', asIs),
+  updateCustomRecipe: request<[id: string, body: CustomRecipePayload], OneRecipe>(
+    'custom-recipes:update',
+    (id, body) => [{ id, body }],
+  ),
+  deleteCustomRecipe: request<[id: string], IpcResult>('custom-recipes:delete', asIs),
 }

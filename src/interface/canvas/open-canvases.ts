@@ -4,6 +4,7 @@ import { useAdminModels } from '#interface/account/admin-models.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import { createLivingCanvas, type LivingCanvas } from './living-canvas.ts'
+import { keepRecipesInStep } from './recipes/keep-in-step.ts'
 import { resumeOutputs } from './runner/run-outputs.ts'
 
 interface OpenCanvas {
@@ -60,6 +61,7 @@ function keepOpen(canvas: LivingCanvas): OpenCanvas {
   const scope = effectScope(true)
   scope.run(() => {
     useAdminModels(canvas.setModels)
+    keepRecipesInStep(canvas)
     watch(
       () => open.visitors === 0 && !canvas.isWorking && !canvas.hasUnsaved,
       (isAtRest) => {

@@ -9,8 +9,8 @@ import {
 import { watch } from 'vue'
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
-import { NODE_PORTS, portKind } from '#shared/canvas/node-ports.ts'
-import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
+import { drawnSize, portsOf } from '#shared/canvas/function-nodes.ts'
+import { portKind } from '#shared/canvas/node-ports.ts'
 import { translate } from '../messages.ts'
 import type { LivingCanvas } from './living-canvas.ts'
 import { NODE_KINDS } from './node-kinds.ts'
@@ -55,11 +55,12 @@ export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void 
 }
 
 /** Its data stays in the document, where its component reads it. */
-function drawnNode({ id, type, position, size }: CanvasNode, drawn: GraphNode | undefined): Node {
+function drawnNode(node: CanvasNode, drawn: GraphNode | undefined): Node {
+  const { id, type, position } = node
   const { x, y } = position
   if (!drawn) {
     const ariaLabel = translate(NODE_KINDS[type].label)
-    const measures = assumedMeasures({ id, type, size })
+    const measures = assumedMeasures(node)
     return { id, type, position: { x, y }, ariaLabel, domAttributes: OWN_WORDS, ...measures }
   }
   // Nodes out of view aren't mounted, and don't follow their position by themselves.
@@ -80,15 +81,16 @@ function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
 }
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
-function assumedMeasures({ id, type, size = DRAWN_SIZES[type] }: Pick<CanvasNode, 'id' | 'type' | 'size'>) {
-  const handles = NODE_PORTS[type].map((port): HandleElement => {
+function assumedMeasures(node: CanvasNode) {
+  const size = node.size ?? drawnSize(node)
+  const handles = portsOf(node).map((port): HandleElement => {
     const along = port.offset / 100
     const isBeside = port.side === 'left' || port.side === 'right'
     const x = isBeside ? (port.side === 'right' ? size.width : 0) : size.width * along
     const y = isBeside ? size.height * along : port.side === 'bottom' ? size.height : 0
     return {
       id: port.id,
-      nodeId: id,
+      nodeId: node.id,
       type: portKind(port.id),
       position: SIDES[port.side],
       x: x - HANDLE_SIZE / 2,

@@ -6,6 +6,7 @@ import { registerBrandInspirationIpc } from '#main/brands/brand-inspiration-ipc.
 import { registerBrandPatternsIpc } from '#main/brands/brand-patterns-ipc.ts'
 import { registerBrandRefinementIpc } from '#main/brands/brand-refinement-ipc.ts'
 import { registerBrandsIpc } from '#main/brands/brands-ipc.ts'
+import { registerCustomRecipesIpc } from '#main/canvas/custom-recipes-ipc.ts'
 import { registerOrchestrationsIpc } from '#main/canvas/orchestrations-ipc.ts'
 import { registerCharacterIpc } from '#main/characters/characters-ipc.ts'
 import { registerControlIpc } from '#main/control/control-ipc.ts'
@@ -69,6 +70,7 @@ export function registerChannels(handle: Handle): void {
   registerGradeIpc(handle)
   registerSocialWritingIpc(handle)
   registerOrchestrationsIpc(handle)
+  registerCustomRecipesIpc(handle)
   registerCharacterIpc(handle)
   registerStylesIpc(handle)
   registerCreatorPacksIpc(handle)

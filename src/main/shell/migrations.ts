@@ -1,4 +1,5 @@
 import { migrateBrands } from '#main/brands/migrate-brands.ts'
+import { migrateCustomRecipes } from '#main/canvas/custom-recipes.ts'
 import { migrateOrchestrations } from '#main/canvas/orchestrations.ts'
 import { migrateCharacters } from '#main/characters/character-store.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
@@ -23,6 +24,7 @@ export function migrateStores(): void {
   migrateGeneratedImages()
   migratePhotoEdits()
   migrateOrchestrations()
+  migrateCustomRecipes()
   migrateStyles()
   migrateCharacters()
   migrateFavorites()

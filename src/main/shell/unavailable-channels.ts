@@ -1,4 +1,3 @@
-import { customRecipesMembers } from '#bridge/custom-recipes.ts'
 import { figmaFileMembers } from '#bridge/figma.ts'
 import type { Handle } from '#bridge/handlers.ts'
 import type { IpcFailure } from '#bridge/ipc-result.ts'
@@ -10,7 +9,7 @@ interface Member {
 }
 
 /** The families whose features are still to come. */
-const UNAVAILABLE_FAMILIES = [customRecipesMembers, figmaFileMembers]
+const UNAVAILABLE_FAMILIES = [figmaFileMembers]
 
 /** Answers for features that this version doesn't have yet, so that pages can say so. */
 export function registerUnavailableChannels(handle: Handle): void {

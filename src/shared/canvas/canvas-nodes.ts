@@ -1,4 +1,5 @@
 import type { AdminModel } from '#shared/maker/admin-models.ts'
+import type { InputMode } from '#shared/maker/admin-recipes.ts'
 import {
   AUTO_IMAGE_QUALITY,
   GENERATION_LOST_ERROR,
@@ -76,6 +77,18 @@ export type SplitterNodeData = object
 export interface FunctionNodeData {
   recipeId: string | null
   error: string | null
+  /** As the recipe says, and the model that it would run with; kept in step for what has no card at hand. */
+  inputMode?: InputMode
+  modelId?: string
+  chainable?: boolean
+  /** What the user adds to the recipe's prompt. */
+  userPrompt?: string
+  userPromptExpanded?: boolean
+  enriched?: boolean
+  isEnriching?: boolean
+  /** The image that came last along the chain. */
+  chainedRef?: string | null
+  logoModelId?: string
   characterId?: string | null
   brandId?: string | null
   /** Attach the brand's logo. */

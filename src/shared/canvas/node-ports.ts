@@ -57,6 +57,8 @@ const OUTPUT_IN: NodePort = {
   color: 'emerald',
   icon: 'i-ph-sparkle',
 }
+/** Finished images go on from here to the next step. */
+const CHAIN_OUT: NodePort = { id: 'chain-out', side: 'bottom', offset: 50, color: 'pink', icon: 'i-ph-link' }
 const IMAGE_OUT: NodePort = { id: 'image-out', side: 'right', offset: 50, color: 'sky' }
 
 /** `image-merge-in` isn't among them: it is a zone, not a dot. A splitter of settings draws its own in violet. */
@@ -67,6 +69,7 @@ export const NODE_PORTS: Record<CanvasNodeType, readonly NodePort[]> = {
     { id: 'settings-in', side: 'left', offset: 35, color: 'violet', icon: 'i-ph-sliders-horizontal' },
     { id: 'image-in', side: 'left', offset: 75, color: 'sky', icon: 'i-ph-image' },
     { id: 'prompt-out', side: 'right', offset: 50, color: 'emerald' },
+    CHAIN_OUT,
   ],
   promptSettings: [{ id: 'settings-out', side: 'right', offset: 50, color: 'violet' }],
   splitter: [
@@ -83,5 +86,6 @@ export const NODE_PORTS: Record<CanvasNodeType, readonly NodePort[]> = {
       infoKey: 'recipeImageIn',
     },
     { id: 'function-out', side: 'right', offset: 50, color: 'emerald' },
+    CHAIN_OUT,
   ],
 }

@@ -1,5 +1,6 @@
 import { type Component, type FunctionalComponent, h, markRaw } from 'vue'
 import type { CanvasNodeType } from '#shared/canvas/canvas-nodes.ts'
+import OrchestrateFunctionNode from '../recipes/OrchestrateFunctionNode.vue'
 import { useCanvas } from '../use-canvas.ts'
 import OrchestrateImageNode from './OrchestrateImageNode.vue'
 import OrchestratePromptNode from './OrchestratePromptNode.vue'
@@ -16,7 +17,7 @@ export const NODE_COMPONENTS: Record<CanvasNodeType, Component> = {
   prompt: drawnFromDocument(OrchestratePromptNode),
   promptSettings: drawnFromDocument(OrchestratePromptSettingsNode),
   splitter: drawnFromDocument(OrchestrateSplitterNode),
-  function: markRaw(() => null),
+  function: drawnFromDocument(OrchestrateFunctionNode),
 }
 
 /** Of all that the graph tells a node, such as its place at every step of a drag, only its id gets through. */

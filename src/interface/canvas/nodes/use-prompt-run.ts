@@ -2,9 +2,15 @@ import { computed } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { translate } from '../../messages.ts'
-import { exceedsBalance, launchPrompt } from '../runner/launch.ts'
+import {
+  chainSource,
+  chainTargets,
+  computeChainMetrics,
+  computeChainMultiplier,
+} from '../runner/chain-plan.ts'
+import { launchNode } from '../runner/launch.ts'
 import { launchCooldown } from '../runner/launch-cooldown.ts'
-import { computePnCostCents, computePnRuns, resolveSettingsList } from '../runner/run-plan.ts'
+import { computePnCostCents, computePnRuns, exceedsBalance, resolveSettingsList } from '../runner/run-plan.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { recipeRunGate } from './run-gate.ts'
 
@@ -14,8 +20,18 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   const { balance } = useCredits()
   const { isCooldown, trigger } = launchCooldown()
 
-  const runs = computed(() => computePnRuns(canvas, node.id))
-  const cents = computed(() => computePnCostCents(canvas, node.id))
+  const isChained = computed(() => chainSource(canvas, node.id) !== null)
+  const isChainHead = computed(() => !isChained.value && chainTargets(canvas, node.id).length > 0)
+  /** With the steps behind it. A step within a chain shows what it makes itself, as often as the chain runs it. */
+  const launch = computed(() => {
+    if (!isChained.value) return computeChainMetrics(canvas, node.id)
+    const times = computeChainMultiplier(canvas, node.id)
+    return {
+      runs: computePnRuns(canvas, node.id) * times,
+      cents: computePnCostCents(canvas, node.id) * times,
+    }
+  })
+  const cents = computed(() => launch.value.cents)
   const hasSettings = computed(() => resolveSettingsList(canvas, node.id).length > 0)
   const isWired = computed(() => canvas.edgesInto(node.id, 'settings-in').length > 0)
   // A letter more or less changes nothing for the button.
@@ -24,18 +40,22 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   const gate = recipeRunGate(
     () => [
       [isCooldown.value, ''],
+      [isChained.value, translate('chain.memberLocked')],
       [node.data.isEnriching === true, translate('promptNode.finishEnriching')],
       [isBlank.value, translate('promptNode.writePromptFirst')],
       [isWired.value && !hasSettings.value, translate('promptNode.fixInvalidSettings')],
       [!hasSettings.value, translate('promptNode.connectSettings')],
       [exceedsBalance(cents.value, balance.value), translate('common.insufficientBalance')],
     ],
-    () => void launchPrompt(canvas, node.id, trigger),
+    () => void launchNode(canvas, node.id, trigger),
   )
   const runLabel = computed(() => {
-    const label = translate('promptNode.runThis')
-    return runs.value > 1 ? `${label} (${runs.value})` : label
+    const label = translate(isChainHead.value ? 'chain.runChain' : 'promptNode.runThis')
+    return launch.value.runs > 1 ? `${label} (${launch.value.runs})` : label
   })
 
-  return { ...gate, cents, runLabel, isBlank }
+  const runIcon = computed(() => (isChainHead.value ? 'i-ph-lightning' : 'i-ph-play'))
+  const isInChain = computed(() => isChained.value || isChainHead.value)
+
+  return { ...gate, cents, runLabel, runIcon, isBlank, isInChain }
 }

@@ -1,14 +1,8 @@
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
-import {
-  type CanvasGraph,
-  CONTEXT_RECIPE_IDS,
-  isPicture,
-  shownFileNames,
-  splitterKind,
-} from '#shared/canvas/canvas-graph.ts'
+import { type CanvasGraph, isPicture, shownFileNames, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
+import { isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import { nodeSize, PLACING_SIZES } from '#shared/canvas/node-sizes.ts'
-import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 
 /** A line that the user draws. */
@@ -22,7 +16,7 @@ export function isValidConnection(graph: CanvasGraph, connection: Connection): b
     return isMergeable(source) && takesPictures(graph, target)
   }
   const isChain = connection.sourceHandle === 'chain-out'
-  if (isShader(target) && !isChain && !isSinglePicture(source)) return false
+  if (isShaderRecipeNode(target) && !isChain && !isSinglePicture(source)) return false
   if (leadsTo(graph, target.id, source.id)) return false
   if (isChain) return connection.targetHandle === 'image-in' && isChainable(source) && isStep(target)
   return fits(graph, source, target, connection)
@@ -98,7 +92,7 @@ function fits(
   const carried = carriedKind(graph, source)
   switch (target.type) {
     case 'prompt':
-      if (isContext(source)) return sourceHandle === 'function-out' && targetHandle === 'image-in'
+      if (isContextNode(source)) return sourceHandle === 'function-out' && targetHandle === 'image-in'
       if (carried === 'image') return targetHandle === 'image-in'
       if (carried === 'settings') return targetHandle === 'settings-in'
       return carried === 'unknown' && (targetHandle === 'image-in' || targetHandle === 'settings-in')
@@ -112,7 +106,7 @@ function fits(
       return (
         targetHandle === 'output-in' &&
         isStep(source) &&
-        !isContext(source) &&
+        !isContextNode(source) &&
         (sourceHandle === 'prompt-out' || sourceHandle === 'function-out')
       )
     case 'image':
@@ -132,7 +126,7 @@ function replacedEdges(graph: CanvasGraph, connection: Connection): readonly Can
   const { source, sourceHandle, target, targetHandle } = connection
   const node = graph.node(target)
   const isSplitter = (id: string) => graph.node(id)?.type === 'splitter'
-  if (isShader(node) && targetHandle === 'image-in') return graph.edgesInto(target, 'image-in')
+  if (isShaderRecipeNode(node) && targetHandle === 'image-in') return graph.edgesInto(target, 'image-in')
   if (sourceHandle === 'chain-out') {
     return graph.edgesInto(target).filter((edge) => edge.sourceHandle === 'chain-out')
   }
@@ -158,16 +152,7 @@ function isStep(node: CanvasNode): boolean {
 }
 
 function isChainable(node: CanvasNode): boolean {
-  return isStep(node) && !(node.type === 'function' && node.data['chainable'] === false)
-}
-
-function isContext(node: CanvasNode): boolean {
-  return node.type === 'function' && CONTEXT_RECIPE_IDS.includes(node.data.recipeId ?? '')
-}
-
-/** It works on exactly one picture. */
-function isShader(node: CanvasNode | undefined): boolean {
-  return node?.type === 'function' && SHADER_RECIPE_IDS.includes(node.data.recipeId ?? '')
+  return isStep(node) && !(node.type === 'function' && node.data.chainable === false)
 }
 
 function isSinglePicture(node: CanvasNode): boolean {

@@ -62,3 +62,8 @@ function priceOf({ models }: PlannedCanvas, modelId: string): number | null {
   const model = models.find(({ id }) => id === modelId)
   return model?.isEnabled ? model.estimatedPriceCents : null
 }
+
+/** Whether a launch costs more than there is. An unknown balance holds nothing back. */
+export function exceedsBalance(cents: number, balanceUsd: number | null): boolean {
+  return balanceUsd !== null && cents > 0 && cents / 100 > balanceUsd
+}

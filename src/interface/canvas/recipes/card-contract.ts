@@ -1,0 +1,108 @@
+import { computed, type PropType } from 'vue'
+import type { FunctionNodeData } from '#shared/canvas/canvas-nodes.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { useNodeEnrich } from '#interface/prompt/use-enrich-prompt.ts'
+import { translate } from '../../messages.ts'
+import { useCanvas } from '../use-canvas.ts'
+import { exceedsBalance } from '../runner/run-plan.ts'
+import { type Obstacle, recipeRunGate } from '../nodes/run-gate.ts'
+import type { Launch } from '../runner/chain-plan.ts'
+import type { RecipeRunRequest } from '../runner/recipe-request.ts'
+import type { CanvasRecipe } from './canvas-recipes.ts'
+
+/** What every card gets. Whatever has to last it writes into the document: `useCanvas()`, `nodeId`. */
+export const RECIPE_CARD_PROPS = {
+  nodeId: { type: String, required: true },
+  recipe: { type: Object as PropType<CanvasRecipe>, required: true },
+  thumbSrc: { type: String as PropType<string | null>, default: null },
+  nodeData: { type: Object as PropType<Readonly<FunctionNodeData>>, required: true },
+  /** The input images. */
+  imageRefs: { type: Array as PropType<readonly string[]>, default: (): readonly string[] => [] },
+  runModel: { type: Object as PropType<AdminModel | null>, default: null },
+  /** For recipes that leave the choice. */
+  modelOptions: { type: Array as PropType<readonly AdminModel[]>, default: (): readonly AdminModel[] => [] },
+  /** Why that model can't run. */
+  runModelIssue: { type: String as PropType<string | null>, default: null },
+  /** In US dollars; null when unknown. */
+  creditBalance: { type: Number as PropType<number | null>, default: null },
+  /** What each finished image sets off in the steps behind this one. */
+  stepsBehind: { type: Object as PropType<Launch>, default: (): Launch => ({ runs: 0, cents: 0 }) },
+  /** It was started a moment ago. */
+  isCooldown: { type: Boolean, default: false },
+  /** It runs only as part of its chain. */
+  runLocked: { type: Boolean, default: false },
+  runLockedReason: { type: String, default: '' },
+} as const
+
+/** The same as a card sees it. */
+export interface RecipeCard {
+  readonly nodeId: string
+  readonly recipe: CanvasRecipe
+  readonly nodeData: Readonly<FunctionNodeData>
+  readonly imageRefs: readonly string[]
+  readonly runModel: AdminModel | null
+  readonly runModelIssue: string | null
+  readonly creditBalance: number | null
+  readonly stepsBehind: Launch
+  readonly isCooldown: boolean
+  readonly runLocked: boolean
+  readonly runLockedReason: string
+}
+
+export interface RecipeCardEvents {
+  delete: []
+  'update-data': [changes: Partial<FunctionNodeData>]
+  run: [request: RecipeRunRequest]
+  cancel: []
+  /** An input image is wanted, with these files or still empty. */
+  'add-image': [files?: { fileNames: readonly string[]; sourceType: 'upload' | 'gallery' }]
+}
+
+/** What a run of so many images costs, in cents: by itself, and with all the steps behind it. */
+export function recipeRunCost(
+  card: Pick<RecipeCard, 'runModel' | 'runModelIssue' | 'creditBalance' | 'stepsBehind'>,
+  count: () => number,
+) {
+  const activeRunCost = computed(() =>
+    card.runModelIssue ? 0 : count() * (card.runModel?.estimatedPriceCents ?? 0),
+  )
+  const launchCost = computed(() => activeRunCost.value + count() * card.stepsBehind.cents)
+  const insufficientBalance = computed(() => exceedsBalance(launchCost.value, card.creditBalance))
+  return { activeRunCost, launchCost, insufficientBalance }
+}
+
+/** Price and gate of a card whose run makes paid images. The card's own obstacles come in the middle. */
+export function recipeRunState(
+  card: RecipeCard,
+  plannedCount: () => number,
+  ownObstacles: () => readonly Obstacle[],
+  run: () => void,
+) {
+  // A card with nothing planned yet shows what one image costs.
+  const { insufficientBalance, ...costs } = recipeRunCost(card, () => Math.max(1, plannedCount()))
+  const gate = recipeRunGate(
+    () => [
+      [card.isCooldown, ''],
+      [card.nodeData.isEnriching === true, translate('promptNode.finishEnriching')],
+      [card.runLocked, card.runLockedReason],
+      ...ownObstacles(),
+      [card.runModelIssue !== null, card.runModelIssue ?? ''],
+      [insufficientBalance.value, translate('common.insufficientBalance')],
+    ],
+    run,
+  )
+  return { ...gate, ...costs }
+}
+
+/** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */
+export function useCardEnrichment(card: RecipeCard) {
+  const canvas = useCanvas()
+  const node = canvas.node(card.nodeId)
+  const { onEnrich } = useNodeEnrich({
+    getPrompt: () => card.nodeData.userPrompt ?? '',
+    getOptions: () => ({ modelId: card.recipe.modelId }),
+    isEnriching: () => card.nodeData.isEnriching === true,
+    patchData: (patch) => node?.type === 'function' && canvas.updateNodeData(node, patch),
+  })
+  return { enrich: () => void canvas.whileWorking(onEnrich) }
+}

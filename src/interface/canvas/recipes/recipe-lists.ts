@@ -1,0 +1,80 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import type { AdminRecipe } from '#shared/maker/admin-recipes.ts'
+import { livingList } from '#interface/base/living-list.ts'
+import { useNotify } from '#interface/base/use-notify.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import { adminRecipeCard, builtInRecipes, type CanvasRecipe, customRecipeCard } from './canvas-recipes.ts'
+import { hasCard } from './recipe-cards.ts'
+
+const customList = livingList({
+  ask: () => bridge.listCustomRecipes(),
+  itemsIn: (answer) => answer.recipes,
+  order: (a, b) => b.updatedAt - a.updatedAt,
+  listen: () => [],
+})
+const customRecipes = customList.items
+const adminRecipes = shallowRef<AdminRecipe[]>([])
+const arePublishedHere = ref(false)
+
+/** In the order in which people choose from them: built in, published, their own. */
+const offered = computed<CanvasRecipe[]>(() => [
+  ...builtInRecipes().filter(hasCard),
+  ...adminRecipes.value.filter((recipe) => recipe.enabled && hasCard(recipe)).map(adminRecipeCard),
+  ...customRecipes.value
+    .filter(({ isEnabled, modelMissing }) => isEnabled && !modelMissing)
+    .map(customRecipeCard),
+])
+const byId = computed(() => new Map(offered.value.map((recipe) => [recipe.id, recipe])))
+
+/** The one list of recipes for the whole window. Whatever has been withdrawn isn't in it. */
+export function useRecipes() {
+  customList.keepCurrent()
+  return { recipes: offered, customRecipes, loading: customList.loading, reloadCustom: customList.refresh }
+}
+
+/** For the page of a canvas: reads all recipes, then asks for newly published ones. */
+export function useRecipesOnCanvas(): void {
+  const { notifyError } = useNotify()
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
+  void (async () => {
+    await recipesAtHand()
+    const failure = customList.failure.value
+    if (failure && isOpen) notifyError(failure, translate('orchestrate.recipes.couldNotLoad'))
+    const answer = await bridge.refreshAdminRecipes().catch(() => null)
+    if (answer?.ok) adminRecipes.value = answer.recipes
+  })()
+}
+
+/** None without a choice, and none for a recipe that is no longer offered. Whoever reads it follows the lists. */
+export function findRecipe(id: string | null | undefined): CanvasRecipe | undefined {
+  return id ? byId.value.get(id) : undefined
+}
+
+/** For work that may begin before any page has read the lists. */
+export async function recipesAtHand(): Promise<void> {
+  await Promise.all([
+    customList.hasArrived.value || customList.refresh(),
+    arePublishedHere.value || readPublished(),
+  ])
+}
+
+let reading: Promise<void> | undefined
+
+function readPublished(): Promise<void> {
+  reading ??= load().finally(() => (reading = undefined))
+  return reading
+}
+
+async function load(): Promise<void> {
+  // The built-in recipes and the user's own work without them.
+  const answer = await bridge.listAdminRecipes().catch(() => null)
+  if (!answer?.ok) return
+  adminRecipes.value = answer.recipes
+  arePublishedHere.value = true
+}
+
+/** For the window's own requests: the list learns of the recipe that they answer with. */
+export const heardRecipe = customList.put
+export const forgetRecipe = customList.drop

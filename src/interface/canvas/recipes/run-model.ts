@@ -1,0 +1,62 @@
+import { shallowReactive, shallowRef } from 'vue'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import { type CanvasRecipe, isLocalRecipe } from './canvas-recipes.ts'
+
+/** Models that draw logos, for recipes without input. */
+const logoModels = shallowRef<readonly AdminModel[]>([])
+/** Models that people don't choose from, but recipes name. Null for one that doesn't exist. */
+const unlisted = shallowReactive(new Map<string, AdminModel | null>())
+const asked = new Set<string>()
+
+export interface RunModel {
+  id: string | null
+  model: AdminModel | null
+  /** Why it can't run. */
+  issue: string | null
+  options: readonly AdminModel[]
+}
+
+/** The model that a recipe would run with. Local recipes need none. */
+export function runModelFor(
+  recipe: CanvasRecipe | undefined,
+  node: NodeOf<'function'>,
+  models: readonly AdminModel[],
+): RunModel {
+  const options = recipe?.inputMode === 'no-input' ? logoModels.value : []
+  if (!recipe || isLocalRecipe(recipe.id)) return { id: null, model: null, issue: null, options }
+  const logoModel = options.find(({ id }) => id === node.data.logoModelId) ?? options[0]
+  const id = logoModel?.id ?? recipe.modelId ?? firstUsableModel(models)?.id ?? null
+  const model = [...models, ...options].find((known) => known.id === id) ?? unlisted.get(id ?? '') ?? null
+  return { id, model, issue: issueOf(id, model), options }
+}
+
+/** The first that people can use and whose price is known. */
+export function firstUsableModel(models: readonly AdminModel[]): AdminModel | undefined {
+  return models.find(({ isEnabled, estimatedPriceCents }) => isEnabled && estimatedPriceCents !== null)
+}
+
+function issueOf(id: string | null, model: AdminModel | null): string | null {
+  if (!id) return translate('functionNode.noModels')
+  if (!model) return translate('functionNode.modelUnavailable')
+  return model.estimatedPriceCents === null ? translate('functionNode.modelUnpriced') : null
+}
+
+/** Asks for what the catalogue's list doesn't tell. Cheap to call again. */
+export async function gatherRunModels(
+  recipe: CanvasRecipe | undefined,
+  models: readonly AdminModel[],
+): Promise<void> {
+  if (recipe?.inputMode === 'no-input' && logoModels.value.length === 0) {
+    const answer = await bridge.listBrandLogoModels().catch(() => null)
+    if (answer?.ok) logoModels.value = answer.models
+  }
+  const id = recipe?.modelId
+  if (!id || asked.has(id) || models.some((known) => known.id === id)) return
+  asked.add(id)
+  const answer = await bridge.getAdminModelById(id).catch(() => null)
+  if (answer) unlisted.set(id, answer.ok ? answer.model : null)
+  else asked.delete(id)
+}

@@ -1,0 +1,106 @@
+import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { findRecipe } from '../recipes/recipe-lists.ts'
+import { runModelFor } from '../recipes/run-model.ts'
+import { computePnCostCents, computePnRuns, type PlannedCanvas } from './run-plan.ts'
+
+/** How many images a launch makes, and what they cost in cents. */
+export interface Launch {
+  runs: number
+  cents: number
+}
+
+/** Everything that a launch from this node makes. Buttons, the question before it and the run itself go by this. */
+export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Launch): Launch {
+  const node = canvas.node(id)
+  if (!node) return { runs: 0, cents: 0 }
+  return withSteps(own ?? stepRuns(canvas, node, true), stepsBehind(canvas, id))
+}
+
+/** What each finished image of a node sets off in the steps behind it. */
+export function stepsBehind(
+  canvas: PlannedCanvas,
+  id: string,
+  path: ReadonlySet<string> = new Set(),
+): Launch {
+  const onward = new Set([...path, id])
+  const launches = chainTargets(canvas, id)
+    .filter((target) => !onward.has(target.id))
+    .map((target) => withSteps(stepRuns(canvas, target, false), stepsBehind(canvas, target.id, onward)))
+  return {
+    runs: launches.reduce((sum, { runs }) => sum + runs, 0),
+    cents: launches.reduce((sum, { cents }) => sum + cents, 0),
+  }
+}
+
+/** Of the longest way from here. */
+export function computeChainDepth(
+  canvas: PlannedCanvas,
+  id: string,
+  path: ReadonlySet<string> = new Set(),
+): number {
+  if (path.has(id) || !canvas.node(id)) return 0
+  const onward = new Set([...path, id])
+  return (
+    1 + Math.max(0, ...chainTargets(canvas, id).map((target) => computeChainDepth(canvas, target.id, onward)))
+  )
+}
+
+/** How often a node runs when its chain is launched. */
+export function computeChainMultiplier(canvas: PlannedCanvas, id: string): number {
+  const seen = new Set([id])
+  let multiplier = 1
+  for (let source = chainSource(canvas, id); source && !seen.has(source.id);) {
+    seen.add(source.id)
+    const before = chainSource(canvas, source.id)
+    multiplier *= stepRuns(canvas, source, before === null).runs
+    source = before
+  }
+  return multiplier
+}
+
+/** The next steps: each finished image goes to all of them. */
+export function chainTargets(canvas: PlannedCanvas, id: string): CanvasNode[] {
+  const node = canvas.node(id)
+  if (!node || (node.type === 'function' && node.data.chainable === false)) return []
+  const targets = canvas.edgesFrom(id, 'chain-out').flatMap(({ target }) => canvas.node(target) ?? [])
+  return [...new Set(targets)].filter(({ type }) => type === 'prompt' || type === 'function')
+}
+
+/** The step that hands its images to this one. */
+export function chainSource(canvas: PlannedCanvas, id: string): CanvasNode | null {
+  const edge = canvas.edgesInto(id).find(({ sourceHandle }) => sourceHandle === 'chain-out')
+  return (edge && canvas.node(edge.source)) ?? null
+}
+
+function withSteps(own: Launch, behind: Launch): Launch {
+  return { runs: own.runs * (1 + behind.runs), cents: own.cents + own.runs * behind.cents }
+}
+
+/** What a step makes each time it runs: a chained one with one image more than are wired in. */
+function stepRuns(canvas: PlannedCanvas, node: CanvasNode, isHead: boolean): Launch {
+  if (node.type === 'prompt') {
+    return { runs: computePnRuns(canvas, node.id), cents: computePnCostCents(canvas, node.id) }
+  }
+  if (node.type !== 'function') return { runs: 0, cents: 0 }
+  const runs = recipeRuns(canvas, node, isHead)
+  const { model } = runModelFor(findRecipe(node.data.recipeId), node, canvas.models)
+  return { runs, cents: runs * (model?.estimatedPriceCents ?? 0) }
+}
+
+function recipeRuns(canvas: PlannedCanvas, node: NodeOf<'function'>, isHead: boolean): number {
+  if (isShaderRecipeNode(node)) return 1
+  switch (node.data.inputMode) {
+    case 'combined':
+    case 'no-input':
+      return 1
+    case 'one-to-many':
+      // It suggests scenes, and waits until the user has chosen.
+      return 0
+    case 'per-image':
+    case undefined: {
+      const own = recipeInputFiles(canvas, node.id).length
+      return isHead ? Math.max(1, own) : own + 1
+    }
+  }
+}

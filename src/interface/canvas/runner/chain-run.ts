@@ -1,0 +1,98 @@
+import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { isUpscaleScale } from '#shared/media/upscale-recipe.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import {
+  type CanvasRecipe,
+  CUTOUT_RECIPE_ID,
+  isLocalRecipe,
+  UPSCALE_RECIPE_ID,
+} from '../recipes/canvas-recipes.ts'
+import type { RecipeRunRequest } from './recipe-request.ts'
+import { analyzeMockupSource } from '../recipes/mockup-state.ts'
+import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
+import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
+import { chainTargets } from './chain-plan.ts'
+import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
+import { runPrompt } from './prompt-run.ts'
+import { runFunctionRecipe } from './recipe-run.ts'
+import type { RunResult } from './run-outputs.ts'
+import { dropStepFile, renderShaderStep } from './shader-step.ts'
+
+/**
+ * Runs a node, then each next step once for every image that has come of it, to the end of each branch. A node that
+ * somebody launches by hand runs as its card has asked.
+ */
+export function runChain(canvas: LivingCanvas, nodeId: string, asked?: RecipeRunRequest): Promise<void> {
+  return canvas.whileWorking(async () => {
+    await recipesAtHand()
+    await runStep(canvas, nodeId, { chained: null, path: new Set(), asked })
+  })
+}
+
+interface Arrival {
+  /** The image that the step before has made. */
+  chained: string | null
+  /** The nodes on the way here. */
+  path: ReadonlySet<string>
+  asked?: RecipeRunRequest | undefined
+}
+
+async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): Promise<void> {
+  const node = canvas.node(nodeId)
+  if (!node || arrival.path.has(nodeId)) return
+  const results = await resultsOf(canvas, node, arrival)
+  const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
+  const path = new Set([...arrival.path, nodeId])
+  await Promise.all(
+    files.flatMap((chained) =>
+      chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path })),
+    ),
+  )
+  // An effect has no place of its own for its picture, which was only made for the steps behind it.
+  if (results.some(({ outputNodeId }) => outputNodeId === nodeId)) {
+    for (const file of files) await dropStepFile(canvas, file)
+  }
+}
+
+async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
+  if (node.type === 'prompt') return runPrompt(canvas, node.id, arrival.chained)
+  const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
+  if (node.type !== 'function' || !recipe) return []
+  const wired = recipeInputFiles(canvas, node.id)
+  const refs = arrival.asked?.refs ?? [...new Set([...wired, ...(arrival.chained ? [arrival.chained] : [])])]
+  if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, recipe, refs)
+  if (recipe.analyzer === 'mockup-maker' && !arrival.asked) {
+    // Its own picture comes first. What to make of it, the user decides.
+    if (refs[0]) await analyzeMockupSource(canvas, node.id, recipe, refs[0])
+    return []
+  }
+  await gatherRunModels(recipe, canvas.models)
+  const { id: modelId } = runModelFor(recipe, node, canvas.models)
+  if (!modelId) return []
+  const userPrompt = recipe.allowUserPrompt || recipe.inputMode === 'no-input' ? node.data.userPrompt : ''
+  return runFunctionRecipe(canvas, node.id, {
+    userPrompt: userPrompt ?? '',
+    ...arrival.asked,
+    recipe,
+    modelId,
+    refs,
+  })
+}
+
+function runLocalStep(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  recipe: CanvasRecipe,
+  refs: readonly string[],
+): Promise<RunResult[]> {
+  const { cutoutAutoCrop, upscaleScale } = node.data
+  if (recipe.id === CUTOUT_RECIPE_ID) {
+    return runCutoutRecipe(canvas, node.id, { recipe, refs, autoCrop: cutoutAutoCrop !== false })
+  }
+  if (recipe.id === UPSCALE_RECIPE_ID) {
+    const scale = isUpscaleScale(upscaleScale) ? upscaleScale : 2
+    return runUpscaleRecipe(canvas, node.id, { recipe, refs, scale })
+  }
+  return renderShaderStep(canvas, node, refs.at(-1) ?? null)
+}

@@ -1,0 +1,137 @@
+import type { IpcResult } from '#bridge/ipc-result.ts'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { CUTOUT_MODEL_ID, CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
+import { UPSCALE_MODEL_ID, UPSCALE_RECIPE_ID, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { bridge } from '../../bridge.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
+import { countRuns, readInputs } from './recipe-run.ts'
+import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+
+/** One image for the models on this computer. */
+interface LocalJob {
+  title: string
+  modelId: string
+  start: (fileName: string) => Promise<IpcResult<{ jobId: string }>>
+}
+
+export function runCutoutRecipe(
+  canvas: LivingCanvas,
+  nodeId: string,
+  { recipe, refs, autoCrop }: { recipe: CanvasRecipe; refs: readonly string[]; autoCrop: boolean },
+): Promise<RunResult[]> {
+  const { title } = recipe
+  return runLocally(canvas, nodeId, refs, {
+    title,
+    modelId: CUTOUT_MODEL_ID,
+    start: (fileName) =>
+      bridge.startCutout({
+        fileName,
+        ...(title && { label: title }),
+        recipeId: CUTOUT_RECIPE_ID,
+        recipeTitle: title || null,
+        orchestrationId: canvas.id,
+        autoCrop,
+        keyed: false,
+      }),
+  })
+}
+
+export function runUpscaleRecipe(
+  canvas: LivingCanvas,
+  nodeId: string,
+  { recipe, refs, scale }: { recipe: CanvasRecipe; refs: readonly string[]; scale: UpscaleScale },
+): Promise<RunResult[]> {
+  const title = `${recipe.title} ×${scale}`
+  return runLocally(canvas, nodeId, refs, {
+    title,
+    modelId: UPSCALE_MODEL_ID,
+    start: (fileName) =>
+      bridge.startUpscale({
+        fileName,
+        scale,
+        label: title,
+        recipeId: UPSCALE_RECIPE_ID,
+        recipeTitle: title,
+        orchestrationId: canvas.id,
+      }),
+  })
+}
+
+/** Nodes whose run ends after the image that is being made. */
+const stopped = new WeakSet<NodeOf<'function'>>()
+
+export function cancelLocalRun(canvas: LivingCanvas, nodeId: string): void {
+  const node = canvas.node(nodeId)
+  if (node?.type === 'function') stopped.add(node)
+}
+
+function runLocally(
+  canvas: LivingCanvas,
+  nodeId: string,
+  files: readonly string[],
+  job: LocalJob,
+): Promise<RunResult[]> {
+  return canvas.whileWorking(async () => {
+    const node = canvas.node(nodeId)
+    if (node?.type !== 'function' || files.length === 0) return []
+    stopped.delete(node)
+    const refs = await readInputs(canvas, node, files)
+    if (!refs) return []
+    countRuns(canvas, node, refs.length)
+    try {
+      const results: RunResult[] = []
+      for (const fileName of refs) {
+        // A job begins only when its turn has come: until then it can be called off.
+        const result = await inTurn(async () =>
+          stopped.has(node) || !canvas.node(nodeId) ? null : runJob(canvas, node, fileName, job),
+        )
+        if (!result) break
+        results.push(result)
+      }
+      return results
+    } finally {
+      stopped.delete(node)
+      countRuns(canvas, node, -refs.length)
+    }
+  })
+}
+
+let localJobQueue: Promise<unknown> = Promise.resolve()
+
+/** The models take one image at a time, so nodes and documents take turns, image by image. */
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const turn = localJobQueue.then(work)
+  localJobQueue = turn.catch(() => {})
+  return turn
+}
+
+async function runJob(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  fileName: string,
+  { title, modelId, start }: LocalJob,
+): Promise<RunResult> {
+  const place = (imageId: string | null) =>
+    createOutputNode(
+      canvas,
+      node,
+      { prompt: title, model: modelId, aspectRatio: '', outputFormat: 'png', imageId },
+      'function-out',
+    )
+  try {
+    const answer = await start(fileName)
+    if (!answer.ok) return failOutput(canvas, place(null), failureText(answer))
+    return await followOutput(canvas, place(answer.jobId), answer.jobId, {
+      prompt: title,
+      modelId,
+      aspectRatio: '',
+      outputFormat: 'png',
+      createdAt: Date.now(),
+      referenceFileNames: [fileName],
+    })
+  } catch (cause) {
+    return failOutput(canvas, place(null), failureText(cause))
+  }
+}

@@ -1,0 +1,215 @@
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { ASPECT_RATIO_CHOICES, ratioValue } from '#shared/generation/aspect-ratios.ts'
+import type { RecipeTask } from '#shared/maker/admin-recipes.ts'
+import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
+import { failureText } from '#interface/base/failure-text.ts'
+import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
+import { bridge } from '../../bridge.ts'
+import { translate } from '../../messages.ts'
+import type { LivingCanvas } from '../living-canvas.ts'
+import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
+import type { RecipeRunRequest } from './recipe-request.ts'
+import { heardRecipe } from '../recipes/recipe-lists.ts'
+import { flattenSvgInputs } from './flatten-vectors.ts'
+import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+
+export interface RecipeOrder extends Pick<
+  RecipeRunRequest,
+  'refs' | 'userPrompt' | 'recipePromptExtra' | 'options'
+> {
+  recipe: CanvasRecipe
+  modelId: string
+}
+
+/** One image of a recipe's run. */
+interface RecipeJob {
+  refs: readonly string[]
+  modelId: string
+  aspectRatio: string
+  prompt: string
+}
+
+/** Makes what a recipe makes of these images, and answers what came of each. */
+export function runFunctionRecipe(
+  canvas: LivingCanvas,
+  nodeId: string,
+  order: RecipeOrder,
+): Promise<RunResult[]> {
+  return canvas.whileWorking(async () => {
+    const node = canvas.node(nodeId)
+    if (node?.type !== 'function') return []
+    const refs = await readInputs(canvas, node, order.refs)
+    const count = refs ? jobCount(order, refs) : 0
+    if (!refs || count === 0) return []
+    countRuns(canvas, node, count)
+    try {
+      const jobs = await recipeJobs(order, refs)
+      const results = await Promise.all(jobs.map((job) => startRecipeGeneration(canvas, node, order, job)))
+      if (order.recipe.kind === 'custom') void keepFirstResult(order.recipe, results)
+      return results
+    } finally {
+      countRuns(canvas, node, -count)
+    }
+  })
+}
+
+/** The input files as image models can read them; null, with the reason on the node, where they can't be had. */
+export async function readInputs(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  refs: readonly string[],
+): Promise<string[] | null> {
+  try {
+    const flattened = await flattenSvgInputs(canvas, node.id)
+    return refs.map((name) => flattened.get(name) ?? name)
+  } catch (cause) {
+    canvas.updateNodeData(node, { error: failureText(cause) })
+    return null
+  }
+}
+
+/** A node may run again before its last images are there. */
+export function countRuns(canvas: LivingCanvas, node: NodeOf<'function'>, change: number): void {
+  const activeRuns = Math.max(0, (node.data.activeRuns ?? 0) + change)
+  canvas.updateNodeData(node, { activeRuns, ...(change > 0 && { error: null }) })
+}
+
+function jobCount({ recipe, options = [] }: RecipeOrder, refs: readonly string[]): number {
+  switch (recipe.inputMode) {
+    case 'no-input':
+      return 1
+    case 'combined':
+      return refs.length > 0 ? 1 : 0
+    case 'one-to-many':
+      return refs.length > 0 ? options.length : 0
+    case 'per-image':
+      return refs.length
+  }
+}
+
+async function recipeJobs(order: RecipeOrder, refs: readonly string[]): Promise<RecipeJob[]> {
+  const { recipe, modelId, options = [] } = order
+  const prompt = composeRecipePrompt(order)
+  const ratioOf = async (name = '') => aspectRatioForSize(await pictureSize(name))
+  switch (recipe.inputMode) {
+    case 'no-input':
+      return [{ refs, modelId, aspectRatio: '1:1', prompt }]
+    case 'combined':
+      return [{ refs, modelId, aspectRatio: await ratioOf(refs[0]), prompt }]
+    case 'one-to-many': {
+      const ownRatio = await ratioOf(refs[0])
+      return options.map((option) => ({
+        refs: refs.slice(0, 1),
+        modelId: option.modelId || modelId,
+        aspectRatio: option.aspectRatio || ownRatio,
+        prompt: joinTexts([recipe.prompt, option.prompt]),
+      }))
+    }
+    case 'per-image':
+      return Promise.all(
+        refs.map(async (name) => ({ refs: [name], modelId, aspectRatio: await ratioOf(name), prompt })),
+      )
+  }
+}
+
+function composeRecipePrompt({ recipe, recipePromptExtra = '', userPrompt = '' }: RecipeOrder): string {
+  return joinTexts([recipe.prompt, recipePromptExtra, userPrompt])
+}
+
+function joinTexts(texts: readonly string[]): string {
+  return texts
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** The choice nearest to the picture's own shape. Of two equally near ones the earlier counts. */
+export function aspectRatioForSize({ width, height }: { width: number; height: number }): string {
+  if (!width || !height) return '1:1'
+  let nearest = '1:1'
+  let smallest = Infinity
+  for (const { id } of ASPECT_RATIO_CHOICES) {
+    const distance = Math.abs((ratioValue(id) ?? 1) - width / height)
+    if (distance < smallest) [nearest, smallest] = [id, distance]
+  }
+  return nearest
+}
+
+/** Nothing for a picture that can't be shown. */
+async function pictureSize(name: string): Promise<{ width: number; height: number }> {
+  const image = new Image()
+  image.src = mediaPreviewUrl(name)
+  await image.decode().catch(() => {})
+  return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
+async function startRecipeGeneration(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  { recipe, userPrompt = '' }: RecipeOrder,
+  { refs, modelId, aspectRatio, prompt }: RecipeJob,
+): Promise<RunResult> {
+  const place = (imageId: string | null) =>
+    createOutputNode(
+      canvas,
+      node,
+      { prompt, model: modelId, aspectRatio, outputFormat: 'jpg', imageId },
+      'function-out',
+    )
+  if (useGenerationKillSwitch().isPaused.value) {
+    return failOutput(canvas, place(null), translate('errors.generationsPaused'))
+  }
+  const task = recipeTaskFor(recipe.tasks, modelId)
+  const taskLabel = task && localizedRecipeText(task.label)
+  try {
+    const answer = await bridge.startGenerationBatch({
+      prompt,
+      enriched: node.data.enriched === true,
+      ownReferenceCount: refs.length,
+      modelId,
+      aspectRatio,
+      outputFormat: 'jpg',
+      count: 1,
+      referenceFileNames: [...refs],
+      recipeId: recipe.id,
+      ...(recipe.title && { recipeTitle: recipe.title }),
+      ...(userPrompt.trim() && { userPrompt: userPrompt.trim() }),
+      ...(task && { taskKey: task.key }),
+      ...(taskLabel && { taskLabel }),
+      orchestrationId: canvas.id,
+    })
+    if (!answer.ok) return failOutput(canvas, place(null), failureText(answer))
+    const [jobId] = answer.jobIds
+    if (!jobId) return failOutput(canvas, place(null), translate('errors.noJobId'))
+    return await followOutput(canvas, place(jobId), jobId, {
+      prompt,
+      modelId,
+      aspectRatio,
+      outputFormat: 'jpg',
+      createdAt: Date.now(),
+      referenceFileNames: [...refs],
+    })
+  } catch (cause) {
+    return failOutput(canvas, place(null), failureText(cause))
+  }
+}
+
+/** Which of the recipe's steps this model does. */
+function recipeTaskFor(tasks: readonly RecipeTask[] | null, modelId: string): RecipeTask | undefined {
+  const images = (tasks ?? []).filter(({ kind }) => kind === 'image')
+  return images.find((task) => task.modelId === modelId) ?? images[0] ?? tasks?.at(-1)
+}
+
+/** Until the user chooses another one, a recipe of their own is shown by its first result. */
+async function keepFirstResult(recipe: CanvasRecipe, results: readonly RunResult[]): Promise<void> {
+  const first = results.find(({ status, fileName }) => status === 'completed' && fileName)
+  if (!first) return
+  try {
+    const stored = await bridge.getCustomRecipe(recipe.id)
+    if (!stored.ok || stored.recipe.previewFileName) return
+    const answer = await bridge.updateCustomRecipe(recipe.id, { previewFileName: first.fileName })
+    if (answer.ok) heardRecipe(answer.recipe)
+  } catch {
+    // The recipe works without a picture of its own.
+  }
+}

@@ -1,0 +1,49 @@
+import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
+import { type CanvasGraph, CONTEXT_RECIPE_IDS, nodeFileNames, sourcesInto } from './canvas-graph.ts'
+import type { CanvasNode, NodeOf, Size } from './canvas-nodes.ts'
+import { NODE_PORTS, type NodePort } from './node-ports.ts'
+import { DRAWN_SIZES } from './node-sizes.ts'
+
+/** An effect: it works on exactly one picture, and shows it large. */
+export function isShaderRecipeNode(node: CanvasNode | undefined): boolean {
+  return node?.type === 'function' && SHADER_RECIPE_IDS.includes(node.data.recipeId ?? '')
+}
+
+/** It tells a prompt something, and makes no images. */
+export function isContextNode(node: CanvasNode | undefined): boolean {
+  return node?.type === 'function' && CONTEXT_RECIPE_IDS.includes(node.data.recipeId ?? '')
+}
+
+/** What is drawn where, by everything that a document tells of its node. */
+export function portsOf(node: CanvasNode): readonly NodePort[] {
+  return node.type === 'function' ? functionPorts(node) : NODE_PORTS[node.type]
+}
+
+function functionPorts(node: NodeOf<'function'>): NodePort[] {
+  const [isShader, isContext] = [isShaderRecipeNode(node), isContextNode(node)]
+  return NODE_PORTS.function.flatMap((port): NodePort[] => {
+    if (port.id === 'function-out') {
+      if (isShader) return []
+      return [isContext ? { ...port, color: 'sky' } : port]
+    }
+    if (isContext || (port.id === 'chain-out' && node.data.chainable === false)) return []
+    return [isShader && port.id === 'chain-out' ? { ...port, side: 'right' } : port]
+  })
+}
+
+const SHADER_SIZE: Size = { width: 768, height: 520 }
+
+/** How large a node is drawn that nobody has measured yet. */
+export function drawnSize(node: CanvasNode): Size {
+  return isShaderRecipeNode(node) ? SHADER_SIZE : DRAWN_SIZES[node.type]
+}
+
+/** The images wired into a recipe, each once. `chained` stands where the line of a chain ends. */
+export function recipeInputFiles(graph: CanvasGraph, id: string, chained: string | null = null): string[] {
+  const files = graph.edgesInto(id, 'image-in').flatMap(({ source, sourceHandle }) => {
+    if (sourceHandle === 'chain-out') return chained ?? []
+    const node = graph.node(source)
+    return node?.type === 'splitter' ? sourcesInto(graph, source).flatMap(nodeFileNames) : nodeFileNames(node)
+  })
+  return [...new Set(files)]
+}
