@@ -16,9 +16,9 @@ test('every request of the bridge has its handler', () => {
 })
 
 test('a feature that is still to come says so, and asks for no recovery', async () => {
-  const recipes = await bridge.listCustomRecipes()
-  assert.deepEqual(recipes, { ok: false, error: 'This feature is not available yet.' })
-  assert.equal(asksForRecovery(recipes), false)
+  const file = await bridge.exportFigmaDom({})
+  assert.deepEqual(file, { ok: false, error: 'This feature is not available yet.' })
+  assert.equal(asksForRecovery(file), false)
   assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)
   const drive = await bridge.getDriveStatus()
   assert.equal(drive.ok && drive.status.configured, false)

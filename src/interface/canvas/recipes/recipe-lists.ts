@@ -1,9 +1,7 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import type { AdminRecipe } from '#shared/maker/admin-recipes.ts'
 import { livingList } from '#interface/base/living-list.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
 import { bridge } from '../../bridge.ts'
-import { translate } from '../../messages.ts'
 import { adminRecipeCard, builtInRecipes, type CanvasRecipe, customRecipeCard } from './canvas-recipes.ts'
 import { hasCard } from './recipe-cards.ts'
 
@@ -33,18 +31,16 @@ export function useRecipes() {
   return { recipes: offered, customRecipes, loading: customList.loading, reloadCustom: customList.refresh }
 }
 
-/** For the page of a canvas: reads all recipes, then asks for newly published ones. */
-export function useRecipesOnCanvas(): void {
-  const { notifyError } = useNotify()
-  let isOpen = true
-  onScopeDispose(() => (isOpen = false))
-  void (async () => {
-    await recipesAtHand()
-    const failure = customList.failure.value
-    if (failure && isOpen) notifyError(failure, translate('orchestrate.recipes.couldNotLoad'))
-    const answer = await bridge.refreshAdminRecipes().catch(() => null)
-    if (answer?.ok) adminRecipes.value = answer.recipes
-  })()
+/** Asks for newly published recipes, and answers why the user's own can't be had. */
+export async function readRecipesAnew(): Promise<unknown> {
+  await recipesAtHand()
+  void bridge
+    .refreshAdminRecipes()
+    .catch(() => null)
+    .then((answer) => {
+      if (answer?.ok) adminRecipes.value = answer.recipes
+    })
+  return customList.failure.value
 }
 
 /** None without a choice, and none for a recipe that is no longer offered. Whoever reads it follows the lists. */
