@@ -16,7 +16,7 @@ test('every request of the bridge has its handler', () => {
 })
 
 test('a feature that is still to come says so, and asks for no recovery', async () => {
-  const file = await bridge.exportFigmaDom({})
+  const file = await bridge.figmaExportDom({}, 'Sample')
   assert.deepEqual(file, { ok: false, error: 'This feature is not available yet.' })
   assert.equal(asksForRecovery(file), false)
   assert.equal(asksForRecovery({ ok: false, error: 'Not found.' }), true)

@@ -2,8 +2,6 @@ import { CONTEXT_RECIPES } from '#shared/canvas/canvas-graph.ts'
 import type { AdminRecipe, InputMode, LocalizedText, RecipeTask } from '#shared/maker/admin-recipes.ts'
 import { SHADER_EFFECTS } from '#shared/photo-edit/shader-effects.ts'
 import type { CustomRecipe } from '#shared/recipes/custom-recipes.ts'
-import { mediaThumbUrl } from '#interface/media/media-urls.ts'
-import { recipeThumbSrc } from '#interface/recipes/recipe-thumbs.ts'
 import { currentLanguage, type MessageKey, translate } from '../../messages.ts'
 
 /** A recipe as the canvas sees it, whoever has written it. */
@@ -114,7 +112,7 @@ function builtInCard({ title, description, ...recipe }: BuiltIn, inputMode: Inpu
   return {
     ...recipe,
     kind: 'admin',
-    imageUrl: recipeThumbSrc(recipe.id),
+    imageUrl: null,
     previewFileName: null,
     title: translate(title),
     description: translate(description),
@@ -139,7 +137,7 @@ export function adminRecipeCard(recipe: AdminRecipe): CanvasRecipe {
     analyzer,
     chainable,
     kind: 'admin',
-    imageUrl: recipeThumbSrc(id, recipe.imageUrl),
+    imageUrl: recipe.imageUrl,
     previewFileName: null,
     title: localizedRecipeText(recipe.title),
     description: localizedRecipeText(recipe.description),
@@ -173,9 +171,4 @@ export function customRecipeCard(recipe: CustomRecipe): CanvasRecipe {
 /** In the language of the studio, else in English. */
 export function localizedRecipeText(texts: LocalizedText): string {
   return texts[currentLanguage.value] || texts.en
-}
-
-/** The picture on its card and in the list of recipes. */
-export function recipePicture({ imageUrl, previewFileName }: CanvasRecipe): string | null {
-  return imageUrl || (previewFileName && mediaThumbUrl(previewFileName)) || null
 }

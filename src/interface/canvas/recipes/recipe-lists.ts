@@ -31,16 +31,16 @@ export function useRecipes() {
   return { recipes: offered, customRecipes, loading: customList.loading, reloadCustom: customList.refresh }
 }
 
-/** Asks for newly published recipes, and answers why the user's own can't be had. */
+/** Asks for newly published recipes too, and answers why the user's own can't be had. */
 export async function readRecipesAnew(): Promise<unknown> {
   await recipesAtHand()
-  void bridge
-    .refreshAdminRecipes()
-    .catch(() => null)
-    .then((answer) => {
-      if (answer?.ok) adminRecipes.value = answer.recipes
-    })
+  void readNewlyPublished()
   return customList.failure.value
+}
+
+async function readNewlyPublished(): Promise<void> {
+  const answer = await bridge.refreshAdminRecipes().catch(() => null)
+  if (answer?.ok) adminRecipes.value = answer.recipes
 }
 
 /** None without a choice, and none for a recipe that is no longer offered. Whoever reads it follows the lists. */

@@ -8,7 +8,8 @@ export function useRecipesOnCanvas(): void {
   const { notifyError } = useNotify()
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
-  void readRecipesAnew().then((failure) => {
+  void (async () => {
+    const failure = await readRecipesAnew()
     if (failure && isOpen) notifyError(failure, translate('orchestrate.recipes.couldNotLoad'))
-  })
+  })()
 }
