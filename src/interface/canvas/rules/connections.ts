@@ -79,7 +79,7 @@ function isMergeable(node: CanvasNode): boolean {
 
 /** What is dropped onto a full set would only get lost, and an effect takes a single picture. */
 function takesPictures(graph: CanvasGraph, node: CanvasNode): boolean {
-  const feedsShader = graph.edgesFrom(node.id).some(({ target }) => isShader(graph.node(target)))
+  const feedsShader = graph.edgesFrom(node.id).some(({ target }) => isShaderRecipeNode(graph.node(target)))
   return isPicture(node) && shownFileNames(node).length < MAX_NODE_IMAGES && !feedsShader
 }
 
