@@ -66,6 +66,10 @@ test('what is changed on the board is there after the next opening', async () =>
   await page.getByText('Hide unliked').click()
   await until(async () => (await page.locator('main img[draggable=true]').count()) === 11)
 
+  // The brief's typefaces: one that comes in a single weight is refused with all others at first.
+  const typefaces = await page.evaluate(() => [...document.fonts].map(({ family }) => family))
+  assert.ok(typefaces.some((family) => family.includes('Abril Fatface')))
+
   await page.reload()
   await page.getByRole('heading', { name: 'Mood board' }).waitFor()
   assert.equal(await page.getByRole('textbox', { name: 'Dominant', exact: true }).inputValue(), 'Night')

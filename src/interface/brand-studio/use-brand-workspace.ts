@@ -2,12 +2,13 @@ import { useSessionStorage } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { usePolling } from '#interface/base/use-polling.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
-import { BRAND_POLL_MS, useBrandPolling } from './use-brand-polling.ts'
+import { BRAND_POLL_MS } from './use-brand-polling.ts'
 import { RUNNING_OPS, type RunningOp, workspaceFlags } from './workspace-flags.ts'
 
 /**
@@ -30,9 +31,16 @@ export function useBrandWorkspace(brandId: string) {
     turn += 1
     if (held) {
       placeholders.value = dropArrived(placeholders.value, held.moodImages ?? [], record.moodImages ?? [])
+      if (!held.generationError) noticeFailure(record)
     }
     brand.value = record
     return true
+  }
+
+  /** The page says it above everything else, far from where more pictures are asked for. A build has its drawer. */
+  function noticeFailure({ generationError, buildState }: Brand): void {
+    const isSeen = runningOp.value === 'generate' || buildState?.stage === 'error'
+    if (generationError && !isSeen) notifyError(brandFailureText(generationError))
   }
 
   async function readBrand({ report = false } = {}): Promise<Brand | null> {
@@ -110,7 +118,12 @@ export function useBrandWorkspace(brandId: string) {
   })
 
   const polled = new Set<(record: Brand) => void>()
-  const polling = useBrandPolling(readBrand, applyPolled, notifyError)
+  const polling = usePolling({
+    everyMs: BRAND_POLL_MS,
+    read: readBrand,
+    apply: applyPolled,
+    onError: notifyError,
+  })
 
   function applyPolled(record: Brand): void {
     if (acceptBrand(record)) for (const listener of polled) listener(record)
@@ -127,25 +140,16 @@ export function useBrandWorkspace(brandId: string) {
     const isOver = (record.status === 'done' || record.status === 'error') && redrawing.size === 0
     if (logoGenerating || !(isOver || buildWaits)) return
     polling.stop()
-    // The board says it above everything else, far from where more pictures were asked for.
-    const wasExtra = runningOp.value === 'more' || runningOp.value === 'regen'
-    if (wasExtra && record.status === 'error') notifyError(brandFailureText(record.generationError))
     runningOp.value = null
   }
 
   /** The style sheet of the inspiration is drawn beside everything else. */
-  watch(
-    () => brand.value?.inspiration?.mashupStatus === 'generating',
-    (isDrawn, _before, onCleanup) => {
-      if (!isDrawn) return
-      const timer = setInterval(async () => {
-        const stored = await readBrand().catch(() => null)
-        if (stored) acceptBrand(stored)
-      }, BRAND_POLL_MS)
-      onCleanup(() => clearInterval(timer))
-    },
-    { immediate: true },
-  )
+  usePolling({
+    everyMs: BRAND_POLL_MS,
+    during: () => brand.value?.inspiration?.mashupStatus === 'generating',
+    read: readBrand,
+    apply: acceptBrand,
+  })
 
   onScopeDispose(() => polled.clear())
 

@@ -8,6 +8,8 @@ type FavoriteChangeHandler = (fileName: string, isFavorite: boolean) => unknown
 const drawerOpen = ref(false)
 const activeBlock = shallowRef<FeedBlock | null>(null)
 const drawerWidthPct = ref(50)
+/** Whether the screen that shows the image has said what deleting it means. */
+const canDelete = ref(false)
 
 const deleteSlot = createHandlerSlot<DeleteHandler>()
 const navigationSlot = createHandlerSlot<NavigationHandler>()
@@ -22,6 +24,7 @@ export function useImageDetailDrawer() {
 
   function open(block: FeedBlock): void {
     activeBlock.value = block
+    canDelete.value = deleteSlot.handler() !== undefined
     drawerOpen.value = true
   }
 
@@ -57,6 +60,7 @@ export function useImageDetailDrawer() {
     drawerOpen,
     activeBlock,
     drawerWidthPct,
+    canDelete,
     open,
     close,
     clearAfterTransition,

@@ -58,5 +58,3 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
 
   return { isOpen, wish, outcome, refine, redoImages }
 }
-
-export type BrandRefinement = ReturnType<typeof useBrandRefinement>

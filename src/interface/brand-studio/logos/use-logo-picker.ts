@@ -42,8 +42,6 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   return { isOpen, isPicking, candidates, generate, pick }
 }
 
-export type LogoPicker = ReturnType<typeof useLogoPicker>
-
 /** The logo that the brand has now comes first when no build of it drew that one. */
 export function logoPickerCandidates(brand: Brand): LogoCandidate[] {
   const candidates = brand.buildState?.logoCandidates ?? []

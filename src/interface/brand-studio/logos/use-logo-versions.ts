@@ -108,8 +108,6 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
   }
 }
 
-export type LogoVersions = ReturnType<typeof useLogoVersions>
-
 /** The new file takes the place and the name of the one it was made from. */
 export function withColored(
   variants: BrandLogoVariants,

@@ -1,0 +1,29 @@
+import { ref, shallowRef } from 'vue'
+import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
+import type { BrandPattern, PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
+import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+const LARGEST_SEED = 1_000_000_000
+
+/** The brand's patterns, and the editor in which one is changed or begun. */
+export function usePatternDrawers({ brand }: BrandWorkspace) {
+  const isOpen = ref(false)
+  const editorOpen = ref(false)
+  const edited = shallowRef<BrandPattern | null>(null)
+  const starter = shallowRef<PatternRecipe | null>(null)
+
+  function edit(pattern: BrandPattern): void {
+    edited.value = pattern
+    editorOpen.value = true
+  }
+
+  function create(): void {
+    const recipe = starterPatternRecipe(brand.value?.colors ?? [], Math.floor(Math.random() * LARGEST_SEED))
+    if (!recipe) return
+    edited.value = null
+    starter.value = recipe
+    editorOpen.value = true
+  }
+
+  return { isOpen, editorOpen, edited, starter, edit, create }
+}
