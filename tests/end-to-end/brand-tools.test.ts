@@ -7,7 +7,7 @@ import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
 import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
-const { open, close } = await prepareStudio()
+const { services, open, close } = await prepareStudio()
 after(close)
 
 const logo = await saveBrandLogoUpload('logo.svg', Buffer.from(SAMPLE_LOGOS.accentsAndDescenders))
@@ -94,4 +94,37 @@ test('pictures of the kept patterns are ordered, and the drawer makes room for t
     const { moodImages } = await storedBrand()
     return moodImages?.filter(({ purpose }) => purpose === 'pattern').length === 2
   })
+})
+
+test('a picture of the board goes into the prompt box under the pointer, and is deleted nowhere here', async () => {
+  const picture = page.locator('main img[draggable=true]').first()
+  await page.getByRole('button', { name: 'Create image' }).click()
+  const box = page.getByRole('dialog')
+  // Under the box it can't be taken hold of.
+  await picture.dragTo(box.getByRole('textbox'), { sourcePosition: { x: 20, y: 60 } })
+  await box.getByRole('button', { name: 'Remove reference' }).waitFor()
+  await page.keyboard.press('Escape')
+  await box.waitFor({ state: 'detached' })
+
+  await picture.click()
+  await box.getByText('Image details').waitFor()
+  assert.equal(await box.getByRole('button', { name: 'Delete forever' }).count(), 0)
+  await page.keyboard.press('Escape')
+  await box.waitFor({ state: 'detached' })
+})
+
+test('an order that fails leaves a finished brand ready, and says why until one succeeds', async () => {
+  const reason = page.getByRole('main').getByText('Not enough OpenRouter credit.')
+  services.openRouter.setCredits(0)
+  await page.getByRole('button', { name: 'More inspiration' }).click()
+  await reason.waitFor()
+  await page.getByRole('main').getByText('Ready', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'More actions' }).click()
+  assert.equal(await page.getByRole('menuitem', { name: 'Share' }).isEnabled(), true)
+  await page.keyboard.press('Escape')
+
+  services.openRouter.setCredits(50)
+  await page.getByRole('button', { name: 'More inspiration' }).click()
+  await reason.waitFor({ state: 'detached' })
+  await until(async () => (await page.locator('main img[draggable=true]').count()) === 6)
 })

@@ -66,7 +66,7 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   services.openRouter.answerOnce(CHAT_ROUTE, chatAnswer('Sorry, I cannot do that.'))
   await wish.fill('We are hiring')
   await wish.press('Control+Enter')
-  await page.getByText('The model returned a page that could not be used. Try again.').waitFor()
+  await page.getByText('The model returned a page that could not be used. Try again.').first().waitFor()
   await sheet('about').getByText('Ceramics from one kiln.').waitFor()
   await sheet('about').hover()
   await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()

@@ -10,7 +10,7 @@ import {
   type PromptInputs,
 } from './prompt-submission.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-import { failureText, useNotify } from '#interface/base/use-notify.ts'
+import { failureText, keptFailureText, useNotify } from '#interface/base/use-notify.ts'
 import type { PromptBox, PromptBoxPlace } from './use-prompt-box.ts'
 
 /** Keeps a double click from paying twice. */
@@ -103,7 +103,7 @@ export function usePromptSubmission(
     try {
       const answer = await bridge.brandStyleEssence(brandId)
       if (answer.ok) return { essence: answer.essence, logoFileName: attachLogo ? answer.logoFileName : null }
-      showFailure(failureText(answer))
+      showFailure(keptFailureText(answer.error))
     } catch (cause) {
       showFailure(failureText(cause, translate('promptBox.brandEssenceFailed')))
     } finally {
