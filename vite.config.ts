@@ -10,6 +10,8 @@ export default defineConfig({
   build: {
     outDir: `${import.meta.dirname}/build/interface`,
     emptyOutDir: true,
+    // The largest part, the 3D library, is only loaded with the first figure.
+    chunkSizeWarningLimit: 700,
     // That a slow computer builds slowly is no warning.
     rolldownOptions: { checks: { bundlerTimings: false } },
   },

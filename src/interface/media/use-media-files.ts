@@ -10,6 +10,7 @@ import { useToast } from '@nuxt/ui/composables'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { mediaPreviewUrl, mediaThumbUrl } from './media-urls.ts'
+import { savedFileExists, savePoseUpload } from './saved-files.ts'
 import type { ExportOptions } from './use-export-options.ts'
 
 /** Files refused within this time share one notice. */
@@ -55,18 +56,12 @@ export function useMediaFiles() {
     saveReferenceUpload: (file: File) => upload(file, bridge.saveReferenceFile),
     saveLogoUpload: (file: File) => upload(file, bridge.saveLogoFile),
     saveLogoVariant: (file: File) => upload(file, bridge.saveLogoVariantFile),
-    /** Of any size: the studio drew it itself. */
-    savePoseUpload: async (file: File, slot: string) =>
-      bridge.savePoseFile(file.name, await file.arrayBuffer(), slot),
+    savePoseUpload,
 
     listSavedFiles: (payload: MediaListPayload) => bridge.listMediaFiles(payload),
     tagSavedFiles: (fileNames: string[]) => bridge.tagMediaFiles(fileNames),
     deleteSavedFile: (fileName: string) => bridge.deleteMediaFile(fileName),
-    async savedFileExists(fileName: string): Promise<boolean> {
-      if (!fileName) return false
-      const answer = await bridge.mediaFileExists(fileName).catch(() => ({ exists: false }))
-      return answer.exists
-    },
+    savedFileExists,
     /** Those that are still there; all of them when that can't be told. */
     savedFilesAmong: async (fileNames: readonly string[]): Promise<Set<string>> => {
       const answer = await bridge.mediaFileSizes([...fileNames]).catch(() => null)
