@@ -1,7 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import { defaultHandPose } from '#shared/poser/hand-pose.ts'
 import { presetPose } from '#shared/poser/person-pose.ts'
-import type { PoseMode } from '#shared/poser/pose-prompt.ts'
+import type { PoseCapture, PoseMode } from '#shared/poser/pose-prompt.ts'
 import type { ReposerData } from '#shared/poser/reposer-data.ts'
 import { createEditHistory } from '#interface/base/edit-history.ts'
 import { type SeenData, withCamera } from './pose-camera.ts'
@@ -64,6 +64,11 @@ export function usePosedFigure(mode: PoseMode, initial: ReposerData, tell: (data
   }
 
   return {
+    /** What a run gets: the figure as it is seen now. */
+    async capture(slot: string): Promise<PoseCapture> {
+      const { capturePose } = await import('./scene/capture-pose.ts')
+      return capturePose(slot, data.value)
+    },
     data,
     isHintShown,
     change,

@@ -86,5 +86,10 @@ export function usePosingStage(
     })
   }
 
-  return { state, canGrab, isPulling: drag.isActive }
+  return {
+    state,
+    canGrab,
+    isPulling: drag.isActive,
+    drawThumb: () => posing.value?.drawThumb(figure.data.value) ?? null,
+  }
 }

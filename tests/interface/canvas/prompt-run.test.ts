@@ -211,6 +211,23 @@ test('references, their numbers and the texts about them agree', async () => {
   ])
 })
 
+test('a posed figure that was scrolled out of view still tells its pose', async () => {
+  const reposer = { mode: 'hand', hand: { side: 'L' } }
+  const canvas = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'A cup' }],
+      pose: ['function', { recipeId: 'bundled-reposer', reposer }],
+    },
+    ['pose.function-out > prompt.image-in'],
+  )
+  await runPrompt(canvas, 'prompt')
+  // Nothing can be drawn here: the words count alone.
+  assert.match(
+    ordered[0]?.fullPrompt ?? '',
+    /^A cup\n\nHAND POSE\. Place the subject .*\nThis is the subject's own LEFT hand\./,
+  )
+})
+
 test('somebody who is only named in the prompt counts as wired in', async () => {
   const images: Parts[string] = ['image', { fileNames: ['pot.png'] }]
   const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea with @Anna.' }], images }, [

@@ -2,7 +2,7 @@ import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
 
 const captures = new Map<string, () => Promise<PoseCapture | null>>()
 
-/** Where the cards of posed figures say how their picture is taken, by the id of their node. */
+/** Where the cards of posed figures say how their picture is taken, by the id of their node: only nodes in view have one. */
 export const captureRegistry = {
   register: (nodeId: string, capture: () => Promise<PoseCapture | null>) =>
     void captures.set(nodeId, capture),

@@ -3,6 +3,7 @@ import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { findCharacterMentions } from '#shared/characters/character-rules.ts'
 import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
+import { normalizeReposerData } from '#shared/poser/reposer-data.ts'
 import { trimmedText } from '#shared/records.ts'
 import { failureText } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
@@ -28,14 +29,18 @@ export async function gatherRunContext(
   }
 }
 
-/** The posed figures that are wired in. One that can't give its picture is left out. */
+/** The posed figures that are wired in. Most of the time only those in view have a card to ask. */
 export async function captureReposers(graph: CanvasGraph, promptId: string): Promise<PoseCapture[]> {
   const captures: PoseCapture[] = []
-  for (const { id } of contextNodes(graph, promptId, 'pose')) {
-    const capture = await captureRegistry.capture(id)
-    if (capture) captures.push(capture)
+  for (const { id, data } of contextNodes(graph, promptId, 'pose')) {
+    captures.push((await captureRegistry.capture(id)) ?? (await captureStoredPose(id, data['reposer'])))
   }
   return captures
+}
+
+async function captureStoredPose(nodeId: string, reposer: unknown): Promise<PoseCapture> {
+  const { capturePose } = await import('#interface/poser/scene/capture-pose.ts')
+  return capturePose(nodeId, normalizeReposerData(reposer))
 }
 
 /** Who is wired in, or named in the prompt: "@Anna". */

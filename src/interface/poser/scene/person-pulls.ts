@@ -26,6 +26,7 @@ const HIPS_RANGE = 1.4
 const HIPS_LOWEST = 0.3
 const HIPS_HIGHEST = BODY_PROPORTIONS.hipY + 0.5
 const FOOT_LOWEST = 0.02
+const LEG_REACH = 0.999 * (BODY_PROPORTIONS.thigh + BODY_PROPORTIONS.shin)
 
 /** Takes hold of a part of the figure. Null when the pointer shows beside the world. */
 export function grabPerson(rig: PersonRig, grip: string, aim: Aim, mirror: boolean): Pull | null {
@@ -44,7 +45,7 @@ export function grabPerson(rig: PersonRig, grip: string, aim: Aim, mirror: boole
 
 function mover(rig: PersonRig, grip: PersonGrip, mirror: boolean): (target: Vector3) => void {
   if (grip === 'head') return (target) => aimHead(rig.parts.neck, target, BODY_PROPORTIONS.headR)
-  if (grip === 'chest') return withStandingFeet(rig, (target) => bendTorso(rig, target))
+  if (grip === 'chest') return withStandingFeet(rig, leanOver(rig))
   if (grip === 'hips') return withStandingFeet(rig, (target) => moveHips(rig, target))
 
   const limb = REACHES[grip as keyof typeof REACHES]
@@ -59,15 +60,40 @@ function mover(rig: PersonRig, grip: PersonGrip, mirror: boolean): (target: Vect
 }
 
 /** The legs hang on the hips: whatever moves those would take the feet along. */
-function withStandingFeet(rig: PersonRig, move: (target: Vector3) => void): (target: Vector3) => void {
-  const legs = (['legL', 'legR'] as const).map((leg) => {
+function withStandingFeet(
+  rig: PersonRig,
+  move: (target: Vector3, feet: readonly StandingFoot[]) => void,
+): (target: Vector3) => void {
+  const feet = (['legL', 'legR'] as const).map((leg) => {
     keepBend(rig, leg)
-    return { leg, foot: limbPlaces(rig, leg)[2] }
+    return { leg, place: limbPlaces(rig, leg)[2] }
   })
   return (target) => {
-    move(target)
-    for (const { leg, foot } of legs) reachFor(rig, leg, foot)
+    move(target, feet)
+    for (const { leg, place } of feet) reachFor(rig, leg, place)
   }
+}
+
+interface StandingFoot {
+  leg: LimbName
+  place: Vector3
+}
+
+/** Who leans to a side on straight legs must lower the hips, or one foot would hang in the air. */
+function leanOver(rig: PersonRig): (target: Vector3, feet: readonly StandingFoot[]) => void {
+  const { y } = rig.root.position
+  return (target, feet) => {
+    rig.root.position.y = y
+    bendTorso(rig, target)
+    const missing = feet.map(({ leg, place }) => heightAboveReach(limbPlaces(rig, leg)[0], place))
+    rig.root.position.y -= Math.max(0, ...missing)
+    bendTorso(rig, target)
+  }
+}
+
+function heightAboveReach(hip: Vector3, foot: Vector3): number {
+  const across = Math.hypot(hip.x - foot.x, hip.z - foot.z)
+  return hip.y - foot.y - Math.sqrt(Math.max(0, LEG_REACH ** 2 - across ** 2))
 }
 
 function moveHips({ root }: PersonRig, { x, y, z }: Vector3): void {

@@ -2,6 +2,7 @@ import { type PerspectiveCamera, Raycaster, Vector2, type Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { type Xyz, xyz } from '#shared/poser/pose-values.ts'
 import { CAMERA_TARGET, type SeenData } from '../pose-camera.ts'
+import { drawPoseThumb } from './capture-pose.ts'
 import type { PoseOnly } from './pose-figure.ts'
 import { createPoseHandles } from './pose-handles.ts'
 import { drawPicture, holdPoseRenderer } from './pose-renderer.ts'
@@ -23,6 +24,8 @@ export interface PosingStage {
   hover: (point: ScreenPoint | null) => boolean
   /** Null when there is nothing to pull: then the pointer turns the camera. */
   grab: (point: ScreenPoint, options: { shiftKey: boolean; mirror: boolean }) => StagePull | null
+  /** The figure as a small picture. */
+  drawThumb: (data: SeenData) => string | null
   dispose: () => void
 }
 
@@ -152,6 +155,7 @@ export function createPosingStage(
         },
       }
     },
+    drawThumb: drawPoseThumb,
     dispose() {
       cancelAnimationFrame(request)
       orbit.dispose()
