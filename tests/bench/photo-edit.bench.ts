@@ -1,9 +1,10 @@
 import sharp from 'sharp'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { compositeInThread } from '#main/photo-edit/compositing/compositing.ts'
 import { openEdit } from '#main/photo-edit/edit-requests.ts'
-import { expandPhotoEditBase } from '#main/photo-edit/photo-edit-media.ts'
+import { expandPhotoEditBase, persistPhotoEditResult } from '#main/photo-edit/photo-edit-media.ts'
 import { getPhotoEditHistory, migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
 import type { LassoPoint, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import { openTestStudio } from '../support/studio.ts'
@@ -11,12 +12,13 @@ import { ratioOfTimes, report } from './limits.ts'
 
 const studio = openTestStudio()
 migrateAppSettings()
+migrateMediaTags()
 migratePhotoEdits()
 
 const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const
-/** About as detailed as what a camera takes. */
-function photograph(width: number, height: number) {
-  return sharp({ create: { width, height, channels: 3, background: '#000', noise } }).blur(4)
+/** About as detailed as what a camera takes, or more with less blur. */
+function photograph(width: number, height: number, blur = 4) {
+  return sharp({ create: { width, height, channels: 3, background: '#000', noise } }).blur(blur)
 }
 
 async function measureOpening(): Promise<void> {
@@ -59,6 +61,21 @@ async function measureCompositing(): Promise<void> {
   report('a small request meanwhile', mean(waits.composite) / mean(waits.bare), 2)
 }
 
+async function measureStoring(): Promise<void> {
+  const photo = await photograph(6000, 4000, 2).png().toBuffer()
+  const drawn = await photograph(2496, 1664).png().toBuffer()
+  const regions = [lasso([0.3, 0.5], 0), lasso([0.7, 0.5], 1)]
+  const store = () => persistPhotoEditResult({ id: 'edit', regions, frame: null }, photo, drawn, 'png')
+  const bare = async () => {
+    await sharp(drawn).raw().toBuffer()
+    const { data, info } = await sharp(photo).raw().toBuffer({ resolveWithObject: true })
+    await sharp(data, { raw: info }).png().toBuffer()
+    await sharp(data, { raw: info }).jpeg().toBuffer()
+  }
+  const ratio = await ratioOfTimes(3, store, bare)
+  report('storing the edit of a large photo against decoding and packing both', ratio, 1.9)
+}
+
 /** Notes how long small requests take while the work goes on. */
 async function askMeanwhile(work: () => Promise<unknown>, waits: number[]): Promise<void> {
   const end = new AbortController()
@@ -82,6 +99,7 @@ function mean(values: readonly number[]): number {
 try {
   await measureOpening()
   await measureCompositing()
+  await measureStoring()
 } finally {
   studio.close()
 }

@@ -78,9 +78,12 @@ export async function compositePhotoEdit(
   const isOpaque = photo
     ? !staysEmpty && !hasTransparency(pixels, width, photo)
     : baseHeader?.hasAlpha === false
-  const buffer = await (isOpaque ? decoded().removeAlpha() : decoded()).png().toBuffer()
-  return { buffer, drift, composited: true }
+  const packed = (isOpaque ? decoded().removeAlpha() : decoded()).png(PACKED_TIGHTLY)
+  return { buffer: await packed.toBuffer(), drift, composited: true }
 }
+
+/** The filters halve most photographs, and then hardly any is too large for a PNG. More effort only takes longer. */
+const PACKED_TIGHTLY = { adaptiveFiltering: true, compressionLevel: 4 }
 
 async function readPixels(image: Sharp): Promise<Uint8Array> {
   return image.autoOrient().toColourspace('srgb').ensureAlpha().raw().toBuffer()
