@@ -1,0 +1,30 @@
+import { useNotify } from '#interface/base/use-notify.ts'
+import { useOneCall } from '#interface/base/use-one-call.ts'
+import { bridge } from '#interface/bridge.ts'
+import { translate } from '#interface/messages.ts'
+import { capturePage } from './capture-page.ts'
+import { pageSettled } from './page-settled.ts'
+
+/** Saves a drawn page as a file for Figma. While `exporting`, a second call is ignored. */
+export function useFigmaDomExport() {
+  const { notifySuccess } = useNotify()
+  const { isRunning: exporting, run } = useOneCall()
+
+  /** `show` brings the page into the document, where it has to stay for as long as `exporting` holds. */
+  async function exportSheet(show: () => Promise<HTMLElement>, name: string): Promise<void> {
+    const saved = await run(async () => {
+      const page = await show()
+      await pageSettled(page)
+      const title = `${name.trim() || translate('designSystem.untitled')} Design system`
+      return bridge.figmaExportDom(await capturePage(page), title)
+    })
+    if (!saved) return
+    const { textsWithoutGlyphs: count } = saved
+    notifySuccess(
+      translate('designSystem.exported'),
+      count > 0 ? translate('designSystem.copiedPartial', { count }) : undefined,
+    )
+  }
+
+  return { exporting, exportSheet }
+}
