@@ -19,7 +19,7 @@ import { controlMembers } from './control.ts'
 import { customRecipesMembers } from './custom-recipes.ts'
 import { cutoutMembers } from './cutout.ts'
 import { feedbackMembers } from './feedback.ts'
-import { figmaFileMembers, figmaMembers } from './figma.ts'
+import { figmaMembers } from './figma.ts'
 import { fontsMembers } from './fonts.ts'
 import { gdriveMembers } from './gdrive.ts'
 import { generationMembers } from './generation.ts'
@@ -74,7 +74,6 @@ export const bridgeMembers = {
   ...customRecipesMembers,
   ...cutoutMembers,
   ...feedbackMembers,
-  ...figmaFileMembers,
   ...figmaMembers,
   ...fontsMembers,
   ...gdriveMembers,

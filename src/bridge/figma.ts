@@ -23,18 +23,15 @@ export interface SocialFigmaCopyRequest {
   rasters: Record<string, BinaryData>
 }
 
-export const figmaMembers = {
-  /** Puts the post on the clipboard. */
-  socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult>('social:copy-to-figma', asIs),
-}
-
 export interface FigmaFileSaved {
   exportedPath: string
   /** Figma shows them once they are clicked. */
   textsWithoutGlyphs: number
 }
 
-export const figmaFileMembers = {
+export const figmaMembers = {
+  /** Puts the post on the clipboard. */
+  socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult>('social:copy-to-figma', asIs),
   /** Asks where to save a page as a .fig file, and writes it there. */
   figmaExportDom: request<[page: FigmaDomTree, name: string], IpcResult<FigmaFileSaved>>(
     'figma:export-dom',

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { ENVELOPE, FIGMA_PASTE_PAGE } from '#shared/figma/envelope.ts'
+import { ENVELOPE, PAGE } from '#shared/figma/envelope.ts'
 import type { FigmaGuid, FigmaNodeChange } from '#shared/figma/message.ts'
 import { figmaArchive } from './archive.ts'
 
@@ -20,13 +20,13 @@ export async function figmaClipboardHtml(
     pasteID,
     pasteFileKey,
     pasteIsPartiallyOutsideEnclosingFrame: false,
-    pastePageId: FIGMA_PASTE_PAGE,
+    pastePageId: PAGE,
     isCut: false,
     pasteEditorType: 'DESIGN',
     publishedAssetGuids: [],
     clipboardSelectionRegions: [
       {
-        parent: FIGMA_PASTE_PAGE,
+        parent: PAGE,
         nodes: [frame],
         pasteIsPartiallyOutsideEnclosingFrame: false,
         focusType: 'NONE',

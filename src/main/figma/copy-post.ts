@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 import { writeClipboardHtml } from '#desktop/clipboard.ts'
-import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
 import type { FigmaImageRef } from '#shared/figma/post/paints.ts'
 import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
@@ -11,7 +9,7 @@ import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
 import { socialImageFileName, socialSlotFile, socialTextLayers } from '#shared/social/social-pictures.ts'
 import { figmaClipboardHtml } from './clipboard-html.ts'
 import { figmaDerivedText } from './glyph-text.ts'
-import { figmaReady, type ReadyPicture } from './ready-picture.ts'
+import { libraryPicture, type ReadyPicture } from './ready-picture.ts'
 
 export interface SocialFigmaCopy extends Pick<FigmaPost, 'template' | 'look' | 'width' | 'name'> {
   /** Media files by picture slot. */
@@ -64,22 +62,13 @@ async function placePictures(
     if (!file) continue
     if (!photos.has(file)) {
       // One after the other: ten large photos at once would need a lot of memory.
-      const photo = await readPhoto(file)
+      const photo = await libraryPicture(file)
       photos.set(file, photo && place(photo, file.startsWith(CUTOUT_FILE_PREFIX)))
     }
     const photo = photos.get(file)
     if (photo) images.set(layer.id, photo)
   }
   return images
-}
-
-/** Null for one that was deleted or can't be read: the post is copied without it. */
-async function readPhoto(file: string): Promise<ReadyPicture | null> {
-  const path = await resolveMediaFilePath(file)
-  if (!path.ok) return null
-  return readFile(path.fullPath)
-    .then((bytes) => figmaReady(bytes))
-    .catch(() => null)
 }
 
 async function outlineTexts(
@@ -102,9 +91,7 @@ async function outlineTexts(
         layout,
         addBlob,
       })
-      if (!laidOut) return []
-      const { derived: derivedTextData, postscript, style } = laidOut
-      return [[layer.id, { derivedTextData, postscript, style }] as const]
+      return laidOut ? [[layer.id, laidOut] as const] : []
     }),
   )
   return new Map(outlined.flat())

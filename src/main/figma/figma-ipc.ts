@@ -1,13 +1,15 @@
 import { figmaMembers } from '#bridge/figma.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
-import { tryAnswer } from '#main/core/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
 import { readDrawnPost } from '#main/social/drawn-post.ts'
+import { sanitizeFigmaDomPayload } from '#shared/figma/dom-sanitizer.ts'
 import { sanitizeFigmaText } from '#shared/figma/text-layout.ts'
-import { isFiniteNumber, isRecord, textStart, trimmedText } from '#shared/records.ts'
+import { isFiniteNumber, isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import { SOCIAL_RENDER_MAX_WIDTH } from '#shared/social/social-template.ts'
 import { copySocialToFigma, type SocialFigmaCopy } from './copy-post.ts'
+import { exportDomToFigmaFile } from './export-dom.ts'
 
 const MIN_WIDTH = 64
 const MAX_NAME = 200
@@ -18,6 +20,13 @@ export function registerFigmaIpc(handle: Handle): void {
       tryAnswer('The post could not be copied.', async () => {
         await copySocialToFigma(readCopyRequest(sent))
         trackTelemetry('export', { kind: 'social_figma' })
+      }),
+    figmaExportDom: (sent) =>
+      passAnswer('Could not export the file.', () => {
+        const { payload, name } = isRecord(sent) ? sent : {}
+        const tree = sanitizeFigmaDomPayload(payload)
+        if (!tree) throw new Error('Invalid export request.')
+        return exportDomToFigmaFile(tree, textOrEmpty(name))
       }),
   })
 }

@@ -1,6 +1,11 @@
 import type { Font, Glyph, PathCommand } from 'fontkit/core'
-import type { FigmaBaseline, FigmaDerivedText } from '#shared/figma/message.ts'
-import { type FigmaFace, figmaFontStyle, type FigmaTextLayout } from '#shared/figma/text-layout.ts'
+import type { FigmaBaseline } from '#shared/figma/message.ts'
+import {
+  type FigmaFace,
+  figmaFontStyle,
+  type FigmaLaidOutText,
+  type FigmaTextLayout,
+} from '#shared/figma/text-layout.ts'
 import { loadFace, type LoadedFace } from './font-faces.ts'
 
 interface TextOptions {
@@ -14,20 +19,13 @@ interface TextOptions {
   addBlob: (bytes: Uint8Array) => number
 }
 
-/** What a text's node says of its font, and the text as it was laid out. */
-export interface LaidOutText {
-  postscript: string
-  style: string
-  derived: FigmaDerivedText
-}
-
 /**
  * A text in Figma's outlines, each letter where it was measured. Null when the font can't be had or lacks one of the
  * letters, such as an emoji: Figma then sets the text itself.
  */
 export async function figmaDerivedText(
   options: TextOptions & { layout: FigmaTextLayout },
-): Promise<LaidOutText | null> {
+): Promise<FigmaLaidOutText | null> {
   const face = await loadFace(options.face, options.text)
   return face && layOut(face, options)
 }
@@ -35,7 +33,7 @@ export async function figmaDerivedText(
 /** A short text on one line, for which nobody has measured anything. The letter spacing is in pixels. */
 export async function figmaSampleText(
   options: TextOptions & { letterSpacing: number },
-): Promise<(LaidOutText & { width: number }) | null> {
+): Promise<(FigmaLaidOutText & { width: number }) | null> {
   const { text, fontSize, leading, letterSpacing } = options
   const face = await loadFace(options.face, text)
   if (!face) return null
@@ -62,12 +60,14 @@ interface PlacedLetter {
 function layOut(
   { font, digest, postscript, weight }: LoadedFace,
   { text, face, fontSize, leading, layout, addBlob }: TextOptions & { layout: FigmaTextLayout },
-): LaidOutText | null {
+): FigmaLaidOutText | null {
   const letters = lettersOf(text).flatMap(({ letter, at }): PlacedLetter[] => {
     const x = layout.xs[at] ?? null
     if (x === null || letter === '\n') return []
     return [{ letter, at, x, line: layout.line[at] ?? 0, advance: advanceOf(font, letter) }]
   })
+  // Without places there is nothing to show, and Figma would show just that.
+  if (letters.length === 0 && text.trim()) return null
   if (!letters.every(({ letter }) => isInvisible(letter) || glyphOf(font, letter))) return null
 
   const style = weight === face.weight ? face.style : figmaFontStyle({ weight, italic: face.italic })

@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { readImageHeader, openFitted } from '#main/media/open-image.ts'
 
 /** Enough for a photo in a post. Figma takes at most 4,096. */
@@ -18,4 +20,13 @@ export async function figmaReady(bytes: Uint8Array, longEdge = PHOTO_LONG_EDGE):
   const encoded = hasAlpha ? picture.png() : picture.jpeg({ quality: 90 })
   const { data, info } = await encoded.toBuffer({ resolveWithObject: true })
   return { data, width: info.width, height: info.height }
+}
+
+/** Null for one that was deleted or can't be read: everything else is exported without it. */
+export async function libraryPicture(file: string, longEdge?: number): Promise<ReadyPicture | null> {
+  const path = await resolveMediaFilePath(file)
+  if (!path.ok) return null
+  return readFile(path.fullPath)
+    .then((bytes) => figmaReady(bytes, longEdge))
+    .catch(() => null)
 }

@@ -36,7 +36,6 @@ import { registerStylesIpc } from '#main/styles/styles-ipc.ts'
 import { registerAppIpc } from './app-ipc.ts'
 import { registerMediaFolderIpc } from './media-folder-ipc.ts'
 import { registerOpenRouterIpc } from './openrouter-ipc.ts'
-import { registerUnavailableChannels } from './unavailable-channels.ts'
 
 /** Every request channel, family by family. Only those of the updater follow later. */
 export function registerChannels(handle: Handle): void {
@@ -76,5 +75,4 @@ export function registerChannels(handle: Handle): void {
   registerCreatorPacksIpc(handle)
   registerControlIpc(handle)
   registerFigmaIpc(handle)
-  registerUnavailableChannels(handle)
 }

@@ -286,3 +286,8 @@ export function figmaTextData(characters: string): FigmaTextData {
     })),
   }
 }
+
+/** Figma's own fills keep their transparency beside the colour, not in it. */
+export function solidPaint({ a, ...channels }: FigmaColor): FigmaPaint {
+  return { type: 'SOLID', color: { ...channels, a: 1 }, opacity: a, visible: true, blendMode: 'NORMAL' }
+}

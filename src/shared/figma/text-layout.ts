@@ -1,4 +1,5 @@
 import { isFiniteNumber, isRecord } from '../records.ts'
+import type { FigmaDerivedText } from './message.ts'
 
 /** What a text is set in. */
 export interface FigmaFace {
@@ -23,6 +24,13 @@ export interface FigmaTextLayout {
   pill?: { w: number; h: number }
   /** Of the face that the letters were drawn in, where that isn't the one that the text asks for. */
   weight?: number
+}
+
+/** What a text's node says of its font, and the text as it was laid out. */
+export interface FigmaLaidOutText {
+  postscript: string
+  style: string
+  derived: FigmaDerivedText
 }
 
 /** By layer, what a page has measured. An entry without places for its letters is left out. */

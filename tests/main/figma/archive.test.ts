@@ -4,7 +4,7 @@ import { parseFigBinary } from 'openfig-core'
 import sharp from 'sharp'
 import { figmaArchive } from '#main/figma/archive.ts'
 import { figmaReady } from '#main/figma/ready-picture.ts'
-import { ENVELOPE, FIGMA_PASTE_PAGE } from '#shared/figma/envelope.ts'
+import { ENVELOPE, PAGE } from '#shared/figma/envelope.ts'
 import type { FigmaNodeChange } from '#shared/figma/message.ts'
 import { matrix, position } from '#shared/figma/placement.ts'
 import numbering from './design-tool-fields.json' with { type: 'json' }
@@ -12,7 +12,7 @@ import numbering from './design-tool-fields.json' with { type: 'json' }
 const LAYER: FigmaNodeChange = {
   guid: { sessionID: 1, localID: 1 },
   phase: 'CREATED',
-  parentIndex: { guid: FIGMA_PASTE_PAGE, position: position(0) },
+  parentIndex: { guid: PAGE, position: position(0) },
   type: 'TEXT',
   name: 'Żółć',
   size: { x: 0.1, y: 40 },

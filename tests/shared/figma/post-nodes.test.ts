@@ -108,6 +108,6 @@ test('a text names a font that Figma knows, and that of its outlines before its 
   const layer = { id: 'text', type: 'text', text: 'Hi', weight: 700, italic: true, frame: FRAME }
   const styleOf = (derived: FigmaPost['derived']) => nodesOf([layer], { derived })[1]?.fontName?.style
   assert.equal(styleOf(new Map()), 'Bold Italic')
-  const derivedTextData = {} as never
-  assert.equal(styleOf(new Map([['text', { derivedTextData, postscript: '', style: 'Italic' }]])), 'Italic')
+  const derived = {} as never
+  assert.equal(styleOf(new Map([['text', { derived, postscript: '', style: 'Italic' }]])), 'Italic')
 })

@@ -2,14 +2,8 @@ import { textStart } from '../../records.ts'
 import { socialCanvasOf } from '../../social/social-canvas.ts'
 import type { SocialLook } from '../../social/social-look.ts'
 import type { SocialLayer, SocialTemplate } from '../../social/social-template.ts'
-import type {
-  FigmaBlendMode,
-  FigmaDerivedText,
-  FigmaEffect,
-  FigmaMatrix,
-  FigmaNodeChange,
-} from '../message.ts'
-import type { FigmaTextLayout } from '../text-layout.ts'
+import type { FigmaBlendMode, FigmaEffect, FigmaMatrix, FigmaNodeChange } from '../message.ts'
+import type { FigmaLaidOutText, FigmaTextLayout } from '../text-layout.ts'
 import { colorOf, type FigmaImageRef } from './paints.ts'
 
 export interface FigmaPost {
@@ -26,7 +20,7 @@ export interface FigmaPost {
   /** By layer: where the letters of a text stand. */
   text: ReadonlyMap<string, FigmaTextLayout>
   /** By layer: their outlines. */
-  derived: ReadonlyMap<string, { derivedTextData: FigmaDerivedText; postscript: string; style: string }>
+  derived: ReadonlyMap<string, FigmaLaidOutText>
 }
 
 /** A layer with all that lies in it. */

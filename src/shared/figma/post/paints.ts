@@ -9,7 +9,7 @@ import type {
   SocialGradient,
   SocialImageLayer,
 } from '../../social/social-template.ts'
-import type { FigmaColor, FigmaMatrix, FigmaPaint } from '../message.ts'
+import { type FigmaColor, type FigmaMatrix, type FigmaPaint, solidPaint } from '../message.ts'
 
 /** A picture that the message carries. */
 export interface FigmaImageRef {
@@ -31,10 +31,9 @@ export function colorOf(color: SocialColor, { colors }: Palette): FigmaColor {
   return { r: r / 255, g: g / 255, b: b / 255, a: splitSocialColor(color).alpha }
 }
 
-/** Figma's own fills keep their transparency beside the colour, not in it. */
 export function solid(color: SocialColor, look: Palette, opacity = 1): FigmaPaint {
-  const { a, ...channels } = colorOf(color, look)
-  return { ...PLAIN, type: 'SOLID', color: { ...channels, a: 1 }, opacity: a * opacity }
+  const paint = solidPaint(colorOf(color, look))
+  return { ...paint, opacity: paint.opacity * opacity }
 }
 
 export function gradientPaint(gradient: SocialGradient, w: number, h: number, look: Palette): FigmaPaint {

@@ -1,5 +1,5 @@
 import type { SocialColor, SocialFade, SocialLayer } from '../../social/social-template.ts'
-import { FIGMA_PASTE_PAGE } from '../envelope.ts'
+import { PAGE } from '../envelope.ts'
 import type { FigmaGuid, FigmaNodeChange, FigmaPaint } from '../message.ts'
 import { IDENTITY, position, rotation } from '../placement.ts'
 import { type Box, canvasHeight, type FigmaPost, layerName, type LayerNode } from './layer-nodes.ts'
@@ -31,7 +31,7 @@ export function socialToFigmaNodes(post: FigmaPost): FigmaNodeChange[] {
     })
     for (const [place, child] of (node.children ?? []).entries()) if (child) add(child, guid, place)
   }
-  add(postFrame(post), FIGMA_PASTE_PAGE, 0)
+  add(postFrame(post), PAGE, 0)
   return changes
 }
 

@@ -67,14 +67,14 @@ function textProperties(layer: SocialTextLayer, post: FigmaPost): Partial<FigmaN
   const { id, text, font, leading, tracking = 0, align = 'left', color } = layer
   const { displayFont, bodyFont } = post.look
   const face = font === 'display' ? displayFont : bodyFont
-  const derived = post.derived.get(id)
+  const laidOut = post.derived.get(id)
   return {
     textData: figmaTextData(text),
-    ...(derived && { derivedTextData: derived.derivedTextData }),
+    ...(laidOut && { derivedTextData: laidOut.derived }),
     fontName: {
       family: face?.family ?? 'Inter',
-      style: derived?.style ?? figmaFontStyle(layer),
-      postscript: derived?.postscript ?? '',
+      style: laidOut?.style ?? figmaFontStyle(layer),
+      postscript: laidOut?.postscript ?? '',
     },
     fontVersion: '',
     fontSize: textMeasures(layer, post).fontSize,
