@@ -53,9 +53,9 @@ export function createCanvasSaving(write: () => Promise<IpcResult>) {
     notice = setTimeout(() => (saveStatus.value = null), SAVED_NOTICE_MS)
   }
 
-  /** Ends when the change that was still waiting has been written. */
+  /** For whoever leaves: writes the change that is still waiting, or that couldn't be written before. */
   async function flushSave(): Promise<void> {
-    if (waiting !== undefined) await saveNow()
+    if (waiting !== undefined || saveStatus.value === 'failed') await saveNow()
   }
 
   /** From now on another copy may be at work, which a late change here must not overwrite. */

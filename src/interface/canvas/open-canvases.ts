@@ -36,6 +36,12 @@ export async function openCanvas(id: number): Promise<IpcResult<{ canvas: Living
   return { ok: true, canvas: visit(open) }
 }
 
+/** What the user has just left is on its way to the database, where the list of documents looks. */
+export async function flushCanvases(): Promise<void> {
+  await nextTick()
+  await Promise.all([...openCanvases.values()].map(({ canvas }) => canvas.flushSave()))
+}
+
 export async function leaveCanvas({ id }: LivingCanvas): Promise<void> {
   const open = openCanvases.get(id)
   if (!open) return

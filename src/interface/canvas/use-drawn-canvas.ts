@@ -77,7 +77,9 @@ function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
     from: nameOf(edge.source),
     to: nameOf(edge.target),
   })
-  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes: OWN_WORDS }
+  // The graph writes it as "tabIndex", which counts for nothing in a drawing.
+  const domAttributes = { ...OWN_WORDS, tabindex: 0 }
+  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes }
 }
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
