@@ -1,5 +1,6 @@
 import { useVueFlow } from '@vue-flow/core'
 import { useEventListener } from '@vueuse/core'
+import { isTextField } from '#interface/base/text-field.ts'
 import type { DragPoint } from '#interface/base/use-drag.ts'
 import { copyNodes, NODE_CLIPBOARD_TYPE, parseNodeClipboard, placeCopied } from '../rules/node-clipboard.ts'
 import { useCanvas } from '../use-canvas.ts'
@@ -19,6 +20,15 @@ export function useSheetClipboard(): void {
   useEventListener(window, 'pointermove', ({ clientX, clientY }) => (pointer = { x: clientX, y: clientY }), {
     passive: true,
   })
+  // Or it would be copied in place of the nodes, and dragged in place of a line.
+  useEventListener(
+    graph.vueFlowRef,
+    'pointerdown',
+    ({ target }) => {
+      if (!isTextField(target)) getSelection()?.removeAllRanges()
+    },
+    { capture: true, passive: true },
+  )
   useEventListener(window, 'copy', (event) => {
     if (!event.clipboardData || !isForSheet(event) || getSelection()?.toString()) return
     const copied = copyNodes(

@@ -22,10 +22,12 @@ export function useSheetKeys(): void {
 
   useEventListener(window, 'keydown', (event) => {
     const { target, key, shiftKey } = event
-    if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return
-    if (isTextField(target) || isCovered()) return
+    if (event.defaultPrevented || event.altKey || isTextField(target) || isCovered()) return
     const element = target instanceof Element ? target : document.body
-    if (key === 'Delete' || key === 'Backspace') removeAt(element)
+    if (event.ctrlKey || event.metaKey) {
+      if (key.toLowerCase() !== 'a' || shiftKey) return
+      selectAll()
+    } else if (key === 'Delete' || key === 'Backspace') removeAt(element)
     else if (!isSheetItself(element)) return
     else if (ARROWS[key]) move(ARROWS[key], shiftKey ? LARGE_STEP : STEP)
     else if (key === 'Enter' || key === ' ') select(element)
@@ -55,6 +57,11 @@ export function useSheetKeys(): void {
       return node ? [[id, { x: node.position.x + x * step, y: node.position.y + y * step }]] : []
     })
     if (places.length > 0) canvas.moveNodes(new Map(places))
+  }
+
+  function selectAll(): void {
+    graph.addSelectedNodes(graph.nodes.value)
+    graph.nodesSelectionActive.value = canvas.nodes.length > 1
   }
 
   function select(element: Element): void {
