@@ -13,5 +13,10 @@ export const customRecipesMembers = {
     'custom-recipes:update',
     (id, body) => [{ id, body }],
   ),
+  /** Saves it as a file where the user wants it. */
+  exportCustomRecipe: request<[id: string], IpcResult<{ exportedPath: string }>>(
+    'custom-recipes:export',
+    asIs,
+  ),
   deleteCustomRecipe: request<[id: string], IpcResult>('custom-recipes:delete', asIs),
 }

@@ -14,7 +14,7 @@ const list = livingList({
     }),
   ],
 })
-const { items: characters, loading, failure, refresh } = list
+const { items: characters, loading, hasArrived, failure, refresh } = list
 const error = computed(() => failure.value?.error ?? null)
 const readyCharacters = computed(() => characters.value.filter(isReadyCharacter))
 
@@ -27,6 +27,7 @@ export function useCharacters(isNeeded?: () => boolean) {
   return {
     characters,
     loading,
+    hasArrived,
     error,
     /** Those that can be put into an image. */
     readyCharacters,

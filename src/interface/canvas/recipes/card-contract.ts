@@ -95,14 +95,21 @@ export function recipeRunState(
 }
 
 /** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */
-export function useCardEnrichment(card: RecipeCard) {
+export function useCardEnrichment(
+  card: RecipeCard,
+  text: () => string = () => card.nodeData.userPrompt ?? '',
+  changesFor: (enriched: string) => Partial<FunctionNodeData> = (userPrompt) => ({ userPrompt }),
+) {
   const canvas = useCanvas()
   const node = canvas.node(card.nodeId)
   const { onEnrich } = useNodeEnrich({
-    getPrompt: () => card.nodeData.userPrompt ?? '',
+    getPrompt: text,
     getOptions: () => ({ modelId: card.recipe.modelId }),
     isEnriching: () => card.nodeData.isEnriching === true,
-    patchData: (patch) => node?.type === 'function' && canvas.updateNodeData(node, patch),
+    patchData({ userPrompt, ...state }) {
+      if (node?.type !== 'function') return
+      canvas.updateNodeData(node, { ...state, ...(userPrompt !== undefined && changesFor(userPrompt)) })
+    },
   })
   return { enrich: () => void canvas.whileWorking(onEnrich) }
 }

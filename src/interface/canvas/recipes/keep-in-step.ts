@@ -1,6 +1,7 @@
 import { watch, watchEffect } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { endCutShortAnalysis, followMockupPicture } from './mockup-state.ts'
 import { findRecipe, recipesAtHand } from './recipe-lists.ts'
 import { gatherRunModels, runModelFor } from './run-model.ts'
 
@@ -15,8 +16,12 @@ export function keepRecipesInStep(canvas: LivingCanvas): void {
     (areThere) => areThere && void recipesAtHand(),
     { immediate: true },
   )
+  for (const node of functions()) endCutShortAnalysis(canvas, node)
   watchEffect(() => {
     for (const node of functions()) followRecipe(canvas, node)
+  })
+  watchEffect(() => {
+    for (const node of functions()) followMockupPicture(canvas, node)
   })
 
   const chainSources = new Map<string, string | null>()

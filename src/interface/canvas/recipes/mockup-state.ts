@@ -1,11 +1,13 @@
 import type { MockupOption, MockupSuggestions } from '#bridge/mockup.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { isRecord } from '#shared/records.ts'
 import { failureText } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import { currentLanguage } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import type { RecipeOption } from '../runner/recipe-request.ts'
 import { type CanvasRecipe, localizedRecipeText } from './canvas-recipes.ts'
 
 /** Scenes that were suggested for a picture, and what the user has chosen of them. */
@@ -25,6 +27,9 @@ export interface MockupRecipeState {
   customText: string
   error: string | null
 }
+
+const OWN_SCENE =
+  'SCENE DIRECTION (highest priority: follow this exactly, and let it override any conflicting instruction above about the setting, surface, style, or mood): '
 
 export function freshMockupState(): MockupRecipeState {
   return {
@@ -62,6 +67,21 @@ export function mockupStateOf({ data }: Pick<NodeOf<'function'>, 'data'>): Mocku
     : null
 }
 
+/** Scenes belong to one picture: when another one comes first, they go. Without any, they stay. */
+export function followMockupPicture(canvas: LivingCanvas, node: NodeOf<'function'>): void {
+  const source = mockupStateOf(node)?.sourceFileName
+  const [first] = source ? recipeInputFiles(canvas, node.id) : []
+  if (first && first !== source) canvas.updateNodeData(node, { recipeState: freshMockupState() })
+}
+
+/** An analysis that the end of the studio has cut short leaves no spinner. */
+export function endCutShortAnalysis(canvas: LivingCanvas, node: NodeOf<'function'>): void {
+  const state = mockupStateOf(node)
+  if (state?.status !== 'analyzing') return
+  const status = state.options.length > 0 ? 'ready' : 'idle'
+  canvas.updateNodeData(node, { recipeState: { ...state, status } })
+}
+
 /** Has scenes suggested for a picture. The answer reaches the document, whatever became of the card. */
 export function analyzeMockupSource(
   canvas: LivingCanvas,
@@ -73,11 +93,10 @@ export function analyzeMockupSource(
     const node = canvas.node(nodeId)
     if (node?.type !== 'function') return { ok: true }
     const change = (recipeState: MockupRecipeState) => canvas.updateNodeData(node, { recipeState })
-    const before = mockupStateOf(node) ?? freshMockupState()
-    change({ ...before, status: 'analyzing', error: null })
+    change({ ...freshMockupState(), status: 'analyzing' })
     const answer = await mockupAnalysis(canvas, recipe, fileName)
     if (answer.ok) change(readyMockupState(fileName, answer.suggestions))
-    else change({ ...before, status: 'error', error: failureText(answer) })
+    else change({ ...freshMockupState(), status: 'error', error: failureText(answer) })
     return answer
   })
 }
@@ -108,4 +127,18 @@ async function mockupAnalysis(
   } catch (cause) {
     return { ok: false, error: failureText(cause) }
   }
+}
+
+/** The ticked scenes in the order of their ticks, then the user's own. */
+export function mockupRunOptions(
+  { options, selectedIds, customSelected, customText, generalPrompt, fidelity }: MockupRecipeState,
+  modelId: string | undefined,
+): RecipeOption[] {
+  const ticked = selectedIds.flatMap((id) => options.find((option) => option.id === id) ?? [])
+  const own = customSelected ? customText.trim() : ''
+  const ownPrompt = [generalPrompt, `${OWN_SCENE}${own}`, fidelity].filter((part) => part.trim() !== '')
+  return [
+    ...ticked.map(({ id, prompt, aspectRatio }) => ({ id, prompt, aspectRatio, modelId })),
+    ...(own ? [{ id: 'custom', prompt: ownPrompt.join('\n\n'), modelId }] : []),
+  ]
 }

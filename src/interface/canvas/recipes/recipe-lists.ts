@@ -28,7 +28,8 @@ const byId = computed(() => new Map(offered.value.map((recipe) => [recipe.id, re
 /** The one list of recipes for the whole window. Whatever has been withdrawn isn't in it. */
 export function useRecipes() {
   customList.keepCurrent()
-  return { recipes: offered, customRecipes, loading: customList.loading, reloadCustom: customList.refresh }
+  const { loading, failure } = customList
+  return { recipes: offered, customRecipes, loading, failure }
 }
 
 /** Asks for newly published recipes too, and answers why the user's own can't be had. */

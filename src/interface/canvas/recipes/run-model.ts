@@ -29,8 +29,22 @@ export function runModelFor(
   if (!recipe || isLocalRecipe(recipe.id)) return { id: null, model: null, issue: null, options }
   const logoModel = options.find(({ id }) => id === node.data.logoModelId) ?? options[0]
   const id = logoModel?.id ?? recipe.modelId ?? firstUsableModel(models)?.id ?? null
-  const model = [...models, ...options].find((known) => known.id === id) ?? unlisted.get(id ?? '') ?? null
+  const model = knownModel(id, [...models, ...options])
   return { id, model, issue: issueOf(id, model), options }
+}
+
+/** The model for pictures full of lettering; null where the recipe names none that can run. */
+export function textModelFor(recipe: CanvasRecipe, models: readonly AdminModel[]): AdminModel | null {
+  const model = knownModel(textModelId(recipe), models)
+  return model?.isEnabled && model.estimatedPriceCents !== null ? model : null
+}
+
+function textModelId({ tasks }: CanvasRecipe): string | null {
+  return tasks?.find(({ key, kind }) => key === 'generator-text' && kind === 'image')?.modelId ?? null
+}
+
+function knownModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
+  return models.find((model) => model.id === id) ?? unlisted.get(id ?? '') ?? null
 }
 
 /** The first that people can use and whose price is known. */
@@ -53,8 +67,13 @@ export async function gatherRunModels(
     const answer = await bridge.listBrandLogoModels().catch(() => null)
     if (answer?.ok) logoModels.value = answer.models
   }
-  const id = recipe?.modelId
-  if (!id || asked.has(id) || models.some((known) => known.id === id)) return
+  const named = recipe ? [recipe.modelId, textModelId(recipe)] : []
+  const missing = named.filter((id) => id !== null && !models.some((known) => known.id === id))
+  await Promise.all(missing.map((id) => askFor(id ?? '')))
+}
+
+async function askFor(id: string): Promise<void> {
+  if (asked.has(id)) return
   asked.add(id)
   const answer = await bridge.getAdminModelById(id).catch(() => null)
   if (answer) unlisted.set(id, answer.ok ? answer.model : null)

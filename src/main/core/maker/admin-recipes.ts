@@ -4,6 +4,7 @@ import {
   type AdminRecipe,
   type LocalizedText,
 } from '#shared/maker/admin-recipes.ts'
+import starterCatalogue from '#shared/maker/starter-catalogue.json' with { type: 'json' }
 import { isRecord, numberOrNull, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getDeviceId } from './device-identity.ts'
@@ -41,20 +42,11 @@ export function migrateAdminRecipes(): void {
   })
 }
 
-/** Replaces the local copy by what the service publishes now. */
+/** Replaces the local copy by what the service publishes now. Where the maker has none, the studio brings a few. */
 export async function refreshAdminRecipesFromRemote(): Promise<AdminRecipe[]> {
   const origin = adminApiOrigin()
-  if (!origin) return listAdminRecipes()
-  const response = await fetchWithTimeout(`${origin}/api/function-recipes`, {
-    headers: { accept: 'application/json', 'x-device-id': await getDeviceId() },
-    timeoutMs: SYNC_TIMEOUT_MS,
-  })
-  const answer = await parseJsonResponseBody(response, 'admin recipes')
-  if (!response.ok) throw new Error(`Recipes request failed (${response.status}).`)
-  if (!isRecord(answer) || answer['success'] !== true || !Array.isArray(answer['recipes'])) {
-    throw new Error('Unexpected recipes response.')
-  }
-  const rows = answer['recipes'].flatMap((recipe) => toRow(recipe) ?? [])
+  const recipes = origin ? await fetchRecipes(origin) : starterCatalogue.recipes
+  const rows = recipes.flatMap((recipe) => toRow(recipe) ?? [])
   const syncedAt = Date.now()
   inTransaction(() => {
     const database = getDatabase()
@@ -73,6 +65,19 @@ export async function refreshAdminRecipesFromRemote(): Promise<AdminRecipe[]> {
     for (const row of rows) insert.run({ ...row, syncedAt })
   })
   return listAdminRecipes()
+}
+
+async function fetchRecipes(origin: string): Promise<unknown[]> {
+  const response = await fetchWithTimeout(`${origin}/api/function-recipes`, {
+    headers: { accept: 'application/json', 'x-device-id': await getDeviceId() },
+    timeoutMs: SYNC_TIMEOUT_MS,
+  })
+  const answer = await parseJsonResponseBody(response, 'admin recipes')
+  if (!response.ok) throw new Error(`Recipes request failed (${response.status}).`)
+  if (!isRecord(answer) || answer['success'] !== true || !Array.isArray(answer['recipes'])) {
+    throw new Error('Unexpected recipes response.')
+  }
+  return answer['recipes']
 }
 
 export function listAdminRecipes(): AdminRecipe[] {

@@ -7,6 +7,7 @@ import {
 } from '#main/core/maker/admin-recipes.ts'
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
+import starterCatalogue from '#shared/maker/starter-catalogue.json' with { type: 'json' }
 import { startAdminService } from '#stand-ins/admin.ts'
 import { openTestStudio } from '../../../support/studio.ts'
 
@@ -66,4 +67,24 @@ test('a failed sync says why and keeps what was there', async () => {
     await assert.rejects(refreshAdminRecipesFromRemote(), { message })
     assert.deepEqual(listAdminRecipes(), before)
   }
+})
+
+test('where the maker has no service, the studio brings recipes whose models it knows', async () => {
+  const models = new Set(starterCatalogue.models.map(({ id }) => id))
+  delete process.env['VELLUMTIDE_ADMIN_API_ORIGIN']
+  const recipes = await refreshAdminRecipesFromRemote()
+  Object.assign(process.env, service.environment)
+  assert.deepEqual(
+    recipes.map(({ id, analyzer }) => [id, analyzer]),
+    [
+      ['bw-line-art', null],
+      ['mockup-maker', 'mockup-maker'],
+      ['logo-maker', null],
+    ],
+  )
+  const named = recipes.flatMap(({ modelId, tasks }) => [modelId, ...tasks.map((task) => task.modelId)])
+  assert.deepEqual(
+    named.filter((id) => !models.has(id ?? '')),
+    [],
+  )
 })
