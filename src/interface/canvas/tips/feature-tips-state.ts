@@ -1,5 +1,11 @@
 import { computed, effectScope, ref, shallowRef, watch } from 'vue'
-import { type FeatureTip, featureTipsFor, readSeenTips, type TipScope, writeSeenTips } from './feature-tips.ts'
+import {
+  type FeatureTip,
+  featureTipsFor,
+  readSeenTips,
+  type TipScope,
+  writeSeenTips,
+} from './feature-tips.ts'
 
 type TipsState = ReturnType<typeof createState>
 

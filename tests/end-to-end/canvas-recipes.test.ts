@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { createOrchestration } from '#main/canvas/orchestrations.ts'
+import { isRecord } from '#shared/records.ts'
+import { addReadyBrand } from '../support/brands.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const IMAGES = 'POST /api/v1/images'
+const { services, dataFolder, open, close } = await prepareStudio()
+after(close)
+const { openRouter } = services
+const [photo] = await fillSampleLibrary(1)
+addReadyBrand('Fernwood')
+const recipeNode = (id: string, x: number, recipeId: string | null) => {
+  return { id, type: 'function', position: { x, y: 0 }, data: { recipeId, error: null } }
+}
+const image = { id: 'photo', type: 'image', position: { x: 0, y: 0 }, data: { fileNames: [photo] } }
+const line = (target: string) => {
+  return { id: target, source: 'photo', sourceHandle: 'image-out', target, targetHandle: 'image-in' }
+}
+const own = createOrchestration({
+  title: 'Own',
+  nodes: [image, recipeNode('own', 420, null)],
+  edges: [line('own')],
+})
+const mockups = createOrchestration({
+  title: 'Mockups',
+  nodes: [image, recipeNode('mockup', 420, 'mockup-maker'), recipeNode('brand', 840, 'bundled-brand')],
+  edges: [line('mockup')],
+})
+const studio = await open()
+const { page, consoleErrors } = studio
+// What is out of view isn't drawn, and results lie to the right.
+await page.setViewportSize({ width: 1700, height: 900 })
+
+async function openCanvas(id: number): Promise<void> {
+  await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
+  await page.locator('.vue-flow__node').first().waitFor()
+}
+
+function orderedPrompts(): string[] {
+  return openRouter.requestsTo(IMAGES).map(({ json }) => String(isRecord(json) && json['prompt']))
+}
+
+test('a recipe of one’s own is written, saved as a file, taken in again, and run on the canvas', async () => {
+  await page.evaluate(() => (location.hash = '#/orchestrate?tab=recipes'))
+  await page.getByText('No recipes yet').waitFor()
+  await page.getByRole('button', { name: 'New recipe' }).first().click()
+  const drawer = page.getByRole('dialog', { name: 'New recipe' })
+  await drawer.getByRole('button', { name: 'Create' }).click()
+  await drawer.getByText('Name is required.').waitFor()
+  await drawer.getByLabel('Name').fill('Ink portrait')
+  await drawer.getByLabel('Prompt', { exact: true }).fill('Everything in ink.')
+  assert.deepEqual(await accessibilityProblems(page), [])
+  await drawer.getByRole('button', { name: 'Create' }).click()
+  const rows = page.getByRole('row', { name: 'Ink portrait' })
+  await rows.waitFor()
+
+  const file = join(dataFolder, 'ink.json')
+  studio.answerDialogs(file)
+  await rows.getByRole('button', { name: 'Export recipe' }).click()
+  await until(() => existsSync(file))
+  await page.locator('input[accept*=json]').setInputFiles({
+    name: 'photo.json',
+    mimeType: 'application/json',
+    buffer: Buffer.from('ÿØÿà'),
+  })
+  await page.getByText('Import failed').waitFor()
+  await page.locator('input[accept*=json]').setInputFiles({
+    name: 'ink.json',
+    mimeType: 'application/json',
+    buffer: readFileSync(file),
+  })
+  await page.getByText('Recipe imported').waitFor()
+  assert.equal(await rows.count(), 2)
+
+  await openCanvas(own.id)
+  await page.getByRole('option', { name: 'Ink portrait' }).first().click()
+  const tips = page.getByRole('dialog', { name: "What's new" })
+  await tips.getByText('Rubber stamp').waitFor()
+  await tips.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.locator('.vue-flow__node-output img').waitFor()
+  assert.match(orderedPrompts().at(-1) ?? '', /^Everything in ink\./)
+  assert.deepEqual(consoleErrors, [])
+})
+
+test('scenes are suggested for a picture, and each that is ticked becomes a photograph', async () => {
+  await openCanvas(mockups.id)
+  await page.getByRole('button', { name: 'Suggest mockup scenes' }).click()
+  await page.getByRole('checkbox', { name: 'Hero shot' }).click()
+  await page.getByRole('checkbox', { name: 'Custom' }).click()
+  await page.getByPlaceholder('Describe your own mockup scene').fill('On a tram ticket')
+  const before = orderedPrompts().length
+  await page.getByRole('button', { name: 'Run (2)' }).click()
+  await page.locator('.vue-flow__node-output img').nth(1).waitFor()
+  const ordered = orderedPrompts().slice(before)
+  assert.equal(ordered.length, 2)
+  assert.ok(ordered.some((prompt) => /SCENE DIRECTION.*On a tram ticket/s.test(prompt)))
+
+  await page.getByText('Pick a brand').click()
+  await page.getByRole('option', { name: 'Fernwood' }).click()
+  await page.getByRole('link', { name: 'Fernwood' }).waitFor()
+  assert.deepEqual(await accessibilityProblems(page), [])
+  assert.deepEqual(consoleErrors, [])
+})
