@@ -66,9 +66,10 @@ export function colorVariables(colors: NamedStyles['colors']): FigmaNodeChange[]
   return [set, ...variables]
 }
 
-const SAMPLE = 'Ag'
+/** What a text style shows of itself, as Figma's own do. */
+export const STYLE_SAMPLE = 'Ag'
 
-/** Each shows a few letters, as Figma's own styles do. They follow the other nodes of the hidden page. */
+/** Each with its sample. They follow the other nodes of the hidden page. */
 export function textStyles(
   texts: NamedStyles['texts'],
   others: readonly FigmaNodeChange[],
@@ -79,7 +80,7 @@ export function textStyles(
     Array.from(texts, async ([name, text], index): Promise<FigmaNodeChange> => {
       const { size, lineHeight, letterSpacing, color } = text.font
       const sample = await figmaSampleText({
-        text: SAMPLE,
+        text: STYLE_SAMPLE,
         face: faceOf(text),
         fontSize: size,
         leading: lineHeight / size,
@@ -98,7 +99,7 @@ export function textStyles(
         styleType: 'TEXT',
         sortPosition: position(1 + index),
         ...figmaTextFont(text, sample),
-        textData: figmaTextData(SAMPLE),
+        textData: figmaTextData(STYLE_SAMPLE),
         ...(sample && { derivedTextData: sample.derived }),
         textAlignVertical: 'TOP',
         textAutoResize: 'WIDTH_AND_HEIGHT',

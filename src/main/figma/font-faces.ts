@@ -17,22 +17,37 @@ export interface LoadedFace {
   weight: number
 }
 
-const fonts = new Map<string, Promise<LoadedFace | null>>()
+/** A face with some of its letters. */
+interface Subset {
+  letters: ReadonlySet<string>
+  loading: Promise<LoadedFace | null>
+}
 
-/** The letters of the text in this face, from the service for web fonts; null when they can't be had. */
+const subsets = new Map<string, Subset[]>()
+
+/**
+ * The letters of the text in this face, from the service for web fonts; null when they can't be had. Whoever has many
+ * texts asks for all their letters first: each of them is then set from what has come.
+ */
 export function loadFace(face: FigmaFace, text: string): Promise<LoadedFace | null> {
-  const letters = [...new Set(text.replace(/\s/g, ''))].toSorted().join('')
-  const key = [face.family, face.weight, face.italic, letters].join('|')
-  const known = fonts.get(key)
-  if (known) return known
-  const loading = fetchFace(face, letters).catch((error: unknown) => {
+  const letters = new Set(text.replaceAll(/\s/g, ''))
+  const key = [face.family, face.weight, face.italic].join('|')
+  const known = subsets.get(key) ?? []
+  const found = known.find((subset) => letters.isSubsetOf(subset.letters))
+  if (found) return found.loading
+  const loading = fetchFace(face, [...letters].toSorted().join('')).catch((error: unknown) => {
     console.warn(`[figma] ${face.family} ${face.weight}:`, error instanceof Error ? error.message : error)
     return null
   })
-  fonts.set(key, loading)
+  const subset = { letters, loading }
+  subsets.set(key, [...known, subset])
   // The next export asks again.
-  void loading.then((loaded) => loaded ?? fonts.delete(key))
+  void loading.then((loaded) => loaded ?? forgetSubset(key, subset))
   return loading
+}
+
+function forgetSubset(key: string, subset: Subset): void {
+  subsets.set(key, subsets.get(key)?.filter((other) => other !== subset) ?? [])
 }
 
 async function fetchFace(face: FigmaFace, letters: string): Promise<LoadedFace | null> {

@@ -8,6 +8,8 @@ import {
   figmaDomWalk,
 } from '#shared/figma/dom-tree.ts'
 import { figmaPathCommands, figmaStrokeOutline, figmaVectorNetwork } from '#shared/figma/vector-geometry.ts'
+import { STYLE_SAMPLE } from './file-styles.ts'
+import { loadFace } from './font-faces.ts'
 import { figmaDerivedText } from './glyph-text.ts'
 import { figmaReady, libraryPicture, type ReadyPicture } from './ready-picture.ts'
 
@@ -99,8 +101,15 @@ async function outlineTexts(
   texts: readonly [path: string, node: FigmaDomText][],
   addBlob: AddBlob,
 ): Promise<ResolvedDom['derived']> {
+  // A text whose typeface never came to the page has no places for its letters.
+  const measured = texts.filter(([, { xs }]) => xs.length > 0)
+  // One request for each face: a page has hundreds of texts.
+  for (const sameFace of Map.groupBy(measured, ([, node]) => JSON.stringify(faceOf(node))).values()) {
+    const letters = sameFace.map(([, { text }]) => text).join('')
+    if (sameFace[0]) void loadFace(faceOf(sameFace[0][1]), STYLE_SAMPLE + letters)
+  }
   const outlined = await Promise.all(
-    texts.map(async ([path, node]) => {
+    measured.map(async ([path, node]) => {
       const { text, font, xs, line, box } = node
       const laidOut = await figmaDerivedText({
         text,
