@@ -6,6 +6,7 @@ import { bridge } from '../bridge.ts'
 import { createLivingCanvas, type LivingCanvas } from './living-canvas.ts'
 import { keepRecipesInStep } from './recipes/keep-in-step.ts'
 import { resumeOutputs } from './runner/run-outputs.ts'
+import { forgetLostArrivals } from './runner/shader-step.ts'
 
 interface OpenCanvas {
   canvas: LivingCanvas
@@ -51,10 +52,12 @@ export async function leaveCanvas({ id }: LivingCanvas): Promise<void> {
   await open.canvas.flushSave()
 }
 
-/** For a document that was deleted. */
+/** For a document that was deleted. What runs on it ends with the images that are being made. */
 export function forgetCanvas(id: number): void {
-  openCanvases.get(id)?.canvas.stopSaving()
+  const canvas = openCanvases.get(id)?.canvas
   openCanvases.delete(id)
+  canvas?.stopSaving()
+  canvas?.removeNodes(canvas.nodes.map((node) => node.id))
 }
 
 function visit(open: OpenCanvas): LivingCanvas {
@@ -81,6 +84,7 @@ function keepOpen(canvas: LivingCanvas): OpenCanvas {
   })
   openCanvases.set(canvas.id, open)
   resumeOutputs(canvas)
+  void forgetLostArrivals(canvas)
   return open
 }
 

@@ -1,12 +1,21 @@
 import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
 import { type CanvasGraph, CONTEXT_RECIPE_IDS, nodeFileNames, sourcesInto } from './canvas-graph.ts'
-import type { CanvasNode, NodeOf, Size } from './canvas-nodes.ts'
+import { type CanvasNode, MAX_NODE_IMAGES, type NodeOf, type Size } from './canvas-nodes.ts'
 import { NODE_PORTS, type NodePort } from './node-ports.ts'
 import { DRAWN_SIZES } from './node-sizes.ts'
 
 /** An effect: it works on exactly one picture, and shows it large. */
 export function isShaderRecipeNode(node: CanvasNode | undefined): boolean {
   return node?.type === 'function' && SHADER_RECIPE_IDS.includes(node.data.recipeId ?? '')
+}
+
+/** How many pictures a node holds: an effect behind it works on a single one. */
+export function maxPictures(graph: CanvasGraph, id: string): number {
+  return feedsEffect(graph, id) ? 1 : MAX_NODE_IMAGES
+}
+
+export function feedsEffect(graph: CanvasGraph, id: string): boolean {
+  return graph.edgesFrom(id).some(({ target }) => isShaderRecipeNode(graph.node(target)))
 }
 
 /** It tells a prompt something, and makes no images. */

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { emptyGlobals, type Orchestration } from '#shared/canvas/canvas-document.ts'
-import type { CanvasNodeType, NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { Orchestration } from '#shared/canvas/canvas-document.ts'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { type CanvasParts, storedCanvas } from '../../support/stored-canvas.ts'
 
 const model = (id: string, estimatedPriceCents: number | null, isEnabled = true) =>
   ({ id, name: id, estimatedPriceCents, isEnabled, supportedParameters: null }) as AdminModel
@@ -88,22 +89,6 @@ beforeEach(() => {
   finishJobs = true
 })
 
-type Parts = Record<string, [type: CanvasNodeType, data: object]>
-/** `lines` reads `source.port > target.port`. */
-function storedCanvas(parts: Parts, lines: string[] = []): Orchestration {
-  return {
-    id: 7,
-    title: 'Tea',
-    globals: { ...emptyGlobals(), model: 'cheap' },
-    nodes: Object.entries(parts).map(([id, [type, data]]) => ({ id, type, position: { x: 0, y: 0 }, data })),
-    edges: lines.map((line) => {
-      const [source, sourceHandle, target, targetHandle] = line.split(/\.| > /)
-      return { id: line, source, sourceHandle, target, targetHandle }
-    }),
-    createdAt: 1,
-    updatedAt: 1,
-  }
-}
 const canvasOf = (...given: Parameters<typeof storedCanvas>) =>
   createLivingCanvas(storedCanvas(...given), MODELS)
 type Canvas = ReturnType<typeof canvasOf>
@@ -229,7 +214,7 @@ test('a posed figure that was scrolled out of view still tells its pose', async 
 })
 
 test('somebody who is only named in the prompt counts as wired in', async () => {
-  const images: Parts[string] = ['image', { fileNames: ['pot.png'] }]
+  const images: CanvasParts[string] = ['image', { fileNames: ['pot.png'] }]
   const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea with @Anna.' }], images }, [
     'images.image-out > prompt.image-in',
   ])
@@ -242,8 +227,8 @@ test('somebody who is only named in the prompt counts as wired in', async () => 
 })
 
 test('what is wrong with the context stops the run before anything is ordered', async () => {
-  const anna: Parts[string] = ['function', { recipeId: 'bundled-character', characterId: 'anna' }]
-  const cases: [prompt: string, nodes: Parts, error: RegExp][] = [
+  const anna: CanvasParts[string] = ['function', { recipeId: 'bundled-character', characterId: 'anna' }]
+  const cases: [prompt: string, nodes: CanvasParts, error: RegExp][] = [
     ['With @Boris', { anna }, /^characterNode.oneCharacter$/],
     ['With @Boris', {}, /^characterNode.notReady$/],
     ['Tea', { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] }, /^Brand not found/],

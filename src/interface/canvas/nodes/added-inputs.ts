@@ -1,5 +1,6 @@
 import { isPicture, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, newNodeData, type Position, type Size } from '#shared/canvas/canvas-nodes.ts'
+import { isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { NodePort } from '#shared/canvas/node-ports.ts'
 import { COPYING_SIZES, DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -11,8 +12,13 @@ const GAP = 24
 /** Of a new node's top above the port that it is wired into. */
 const RISE = 120
 
-/** What a click on the pill of a port adds: a node that is wired into it. Gives its id. */
-export function addInput(canvas: LivingCanvas, target: CanvasNode, port: NodePort): string | null {
+/** What a click on the pill of a port adds: a node that is wired into it, perhaps with pictures. Gives its id. */
+export function addInput(
+  canvas: LivingCanvas,
+  target: CanvasNode,
+  port: NodePort,
+  pictures = newNodeData.image(),
+): string | null {
   if (port.id === 'settings-in') {
     return canvas.edgesInto(target.id, port.id).length === 0
       ? addSettings(canvas, target, port, canvas.globals)
@@ -22,7 +28,11 @@ export function addInput(canvas: LivingCanvas, target: CanvasNode, port: NodePor
   if (port.id === 'split-in' && splitterKind(canvas, target.id) === 'settings') {
     return addSettings(canvas, target, port, { model: null, aspectRatio: '1:1', numberOfRuns: 1 })
   }
-  const image = newNode('image', inputPlace(canvas, target, port, DRAWN_SIZES.image), newNodeData.image())
+  // An effect works on a single picture.
+  if (isShaderRecipeNode(target)) {
+    canvas.removeEdges(canvas.edgesInto(target.id, port.id).map(({ id }) => id))
+  }
+  const image = newNode('image', inputPlace(canvas, target, port, DRAWN_SIZES.image), pictures)
   canvas.add({ nodes: [image], edges: [newEdge(image.id, 'image-out', target.id, port.id)] })
   return image.id
 }

@@ -1,6 +1,7 @@
 import { useOverlay } from '@nuxt/ui/composables'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
-import { MAX_NODE_IMAGES, newNodeData, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { newNodeData, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { maxPictures } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import NodeGalleryModal from './NodeGalleryModal.vue'
 
@@ -9,7 +10,7 @@ type PictureNode = NodeOf<'image'> | NodeOf<'output'>
 /** Lets the user choose its pictures in the library. */
 export async function chooseNodeImages(canvas: LivingCanvas, node: PictureNode): Promise<void> {
   const dialog = useOverlay().create(NodeGalleryModal, { destroyOnClose: true })
-  const chosen = await dialog.open({ fileNames: shownFileNames(node), max: MAX_NODE_IMAGES })
+  const chosen = await dialog.open({ fileNames: shownFileNames(node), max: maxPictures(canvas, node.id) })
   if (!chosen) return
   canvas.updateNodeData(asImageNode(canvas, node), {
     ...newNodeData.image(chosen),

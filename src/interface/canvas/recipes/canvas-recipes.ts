@@ -1,5 +1,7 @@
 import { CONTEXT_RECIPES } from '#shared/canvas/canvas-graph.ts'
 import type { AdminRecipe, InputMode, LocalizedText, RecipeTask } from '#shared/maker/admin-recipes.ts'
+import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
+import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import { SHADER_EFFECTS } from '#shared/photo-edit/shader-effects.ts'
 import type { CustomRecipe } from '#shared/recipes/custom-recipes.ts'
 import { currentLanguage, type MessageKey, translate } from '../../messages.ts'
@@ -26,9 +28,6 @@ export interface CanvasRecipe {
   clientRecipeId: string | null
   tasks: RecipeTask[] | null
 }
-
-export const CUTOUT_RECIPE_ID = 'bundled-cutout'
-export const UPSCALE_RECIPE_ID = 'bundled-upscale'
 
 interface BuiltIn {
   id: string

@@ -94,6 +94,27 @@ export function recipeRunState(
   return { ...gate, ...costs }
 }
 
+/** The same for a card whose recipe runs on this computer: only the steps behind it can cost something. */
+export function localRunState(
+  card: RecipeCard,
+  images: () => readonly string[],
+  ownObstacles: () => readonly Obstacle[],
+  run: (request: RecipeRunRequest) => void,
+) {
+  const { launchCost, insufficientBalance } = recipeRunCost(card, () => images().length)
+  const gate = recipeRunGate(
+    () => [
+      [card.isCooldown, ''],
+      [card.runLocked, card.runLockedReason],
+      [images().length === 0, translate('functionNode.connectImageFirst')],
+      ...ownObstacles(),
+      [insufficientBalance.value, translate('common.insufficientBalance')],
+    ],
+    () => run({ refs: [...images()], plannedCount: images().length, activeRunCost: 0 }),
+  )
+  return { ...gate, launchCost }
+}
+
 /** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */
 export function useCardEnrichment(
   card: RecipeCard,

@@ -8,6 +8,9 @@ const CARDS: Readonly<Record<string, Component>> = {
   character: defineAsyncComponent(() => import('./context/OrchestrateFunctionRecipeCharacterCard.vue')),
   'mockup-maker': defineAsyncComponent(() => import('./OrchestrateFunctionRecipeMockupMakerCard.vue')),
   style: defineAsyncComponent(() => import('./context/OrchestrateFunctionRecipeStyleCard.vue')),
+  cutout: defineAsyncComponent(() => import('./OrchestrateFunctionRecipeCutoutCard.vue')),
+  upscale: defineAsyncComponent(() => import('./OrchestrateFunctionRecipeUpscaleCard.vue')),
+  shader: defineAsyncComponent(() => import('./shader/OrchestrateFunctionRecipeShaderCard.vue')),
 }
 
 const logoMakerCard = defineAsyncComponent(() => import('./OrchestrateFunctionRecipeLogoMakerCard.vue'))

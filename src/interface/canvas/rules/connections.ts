@@ -1,7 +1,7 @@
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import { type CanvasGraph, isPicture, shownFileNames, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
-import { isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
+import { feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import { nodeSize, PLACING_SIZES } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 
@@ -79,8 +79,7 @@ function isMergeable(node: CanvasNode): boolean {
 
 /** What is dropped onto a full set would only get lost, and an effect takes a single picture. */
 function takesPictures(graph: CanvasGraph, node: CanvasNode): boolean {
-  const feedsShader = graph.edgesFrom(node.id).some(({ target }) => isShaderRecipeNode(graph.node(target)))
-  return isPicture(node) && shownFileNames(node).length < MAX_NODE_IMAGES && !feedsShader
+  return isPicture(node) && shownFileNames(node).length < MAX_NODE_IMAGES && !feedsEffect(graph, node.id)
 }
 
 function fits(

@@ -50,13 +50,14 @@ export function computeChainDepth(
 export function computeChainMultiplier(canvas: PlannedCanvas, id: string): number {
   const seen = new Set([id])
   let multiplier = 1
-  for (let source = chainSource(canvas, id); source && !seen.has(source.id);) {
+  for (let step = id; ;) {
+    const source = chainSource(canvas, step)
+    const handsOn = source && chainTargets(canvas, source.id).some((target) => target.id === step)
+    if (!handsOn || seen.has(source.id)) return multiplier
     seen.add(source.id)
-    const before = chainSource(canvas, source.id)
-    multiplier *= stepRuns(canvas, source, before === null).runs
-    source = before
+    multiplier *= stepRuns(canvas, source, chainSource(canvas, source.id) === null).runs
+    step = source.id
   }
-  return multiplier
 }
 
 /** The next steps: each finished image goes to all of them. */
@@ -82,9 +83,11 @@ function stepRuns(canvas: PlannedCanvas, node: CanvasNode, isHead: boolean): Lau
   if (node.type === 'prompt') {
     return { runs: computePnRuns(canvas, node.id), cents: computePnCostCents(canvas, node.id) }
   }
-  if (node.type !== 'function') return { runs: 0, cents: 0 }
+  const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
+  // A chain ends at a recipe that was withdrawn.
+  if (node.type !== 'function' || !recipe) return { runs: 0, cents: 0 }
   const runs = recipeRuns(canvas, node, isHead)
-  const { model } = runModelFor(findRecipe(node.data.recipeId), node, canvas.models)
+  const { model } = runModelFor(recipe, node, canvas.models)
   return { runs, cents: runs * (model?.estimatedPriceCents ?? 0) }
 }
 

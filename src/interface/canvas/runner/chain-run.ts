@@ -1,13 +1,9 @@
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
-import { isUpscaleScale } from '#shared/media/upscale-recipe.ts'
+import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
+import { isUpscaleScale, UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import {
-  type CanvasRecipe,
-  CUTOUT_RECIPE_ID,
-  isLocalRecipe,
-  UPSCALE_RECIPE_ID,
-} from '../recipes/canvas-recipes.ts'
+import { type CanvasRecipe, isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
@@ -17,7 +13,7 @@ import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
 import { runPrompt } from './prompt-run.ts'
 import { runFunctionRecipe } from './recipe-run.ts'
 import type { RunResult } from './run-outputs.ts'
-import { dropStepFile, renderShaderStep } from './shader-step.ts'
+import { dropStepFiles, renderShaderStep } from './shader-step.ts'
 
 /**
  * Runs a node, then each next step once for every image that has come of it, to the end of each branch. A node that
@@ -26,7 +22,7 @@ import { dropStepFile, renderShaderStep } from './shader-step.ts'
 export function runChain(canvas: LivingCanvas, nodeId: string, asked?: RecipeRunRequest): Promise<void> {
   return canvas.whileWorking(async () => {
     await recipesAtHand()
-    await runStep(canvas, nodeId, { chained: null, path: new Set(), asked })
+    await runStep(canvas, nodeId, { chained: null, path: new Set(), suggested: new Set(), asked })
   })
 }
 
@@ -35,6 +31,8 @@ interface Arrival {
   chained: string | null
   /** The nodes on the way here. */
   path: ReadonlySet<string>
+  /** Nodes that this launch has had scenes suggested for. */
+  suggested: Set<string>
   asked?: RecipeRunRequest | undefined
 }
 
@@ -43,16 +41,15 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   if (!node || arrival.path.has(nodeId)) return
   const results = await resultsOf(canvas, node, arrival)
   const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
+  const { suggested } = arrival
   const path = new Set([...arrival.path, nodeId])
   await Promise.all(
     files.flatMap((chained) =>
-      chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path })),
+      chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path, suggested })),
     ),
   )
   // An effect has no place of its own for its picture, which was only made for the steps behind it.
-  if (results.some(({ outputNodeId }) => outputNodeId === nodeId)) {
-    for (const file of files) await dropStepFile(canvas, file)
-  }
+  if (results.some(({ outputNodeId }) => outputNodeId === nodeId)) await dropStepFiles(canvas, files)
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
@@ -63,8 +60,11 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
   const refs = arrival.asked?.refs ?? [...new Set([...wired, ...(arrival.chained ? [arrival.chained] : [])])]
   if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, recipe, refs)
   if (recipe.analyzer === 'mockup-maker' && !arrival.asked) {
-    // Its own picture comes first. What to make of it, the user decides.
-    if (refs[0]) await analyzeMockupSource(canvas, node.id, recipe, refs[0])
+    // Its own picture comes first. What to make of it, the user decides. It has room for the scenes of one picture.
+    if (refs[0] && !arrival.suggested.has(node.id)) {
+      arrival.suggested.add(node.id)
+      await analyzeMockupSource(canvas, node.id, recipe, refs[0])
+    }
     return []
   }
   await gatherRunModels(recipe, canvas.models)

@@ -13,14 +13,25 @@ export type FlattenedFiles = ReadonlyMap<string, string>
 /** A node is flattened once, however many runs need it just then. */
 const underway = new WeakMap<CanvasNode, Promise<FlattenedFiles>>()
 
-/** Image models read no SVG: the pictures wired into a node become JPEGs, and stay it. */
-export async function flattenSvgInputs(canvas: LivingCanvas, id: string): Promise<FlattenedFiles> {
+/**
+ * Image models read no SVG: the pictures wired into a node become JPEGs, and stay it. `used` may also name drawings that
+ * no line brings, such as one that comes along a chain.
+ */
+export async function flattenSvgInputs(
+  canvas: LivingCanvas,
+  id: string,
+  used: readonly string[] = [],
+): Promise<FlattenedFiles> {
   const direct = sourcesInto(canvas, id, 'image-in')
   const split = direct.filter(({ type }) => type === 'splitter')
   const behind = split.flatMap((splitter) => sourcesInto(canvas, splitter.id))
   const pictures = new Set([...direct, ...behind].filter(isPicture))
-  const flattened = await Promise.all([...pictures].map((picture) => flattenPicture(canvas, picture)))
-  return new Map(flattened.flatMap((files) => [...files]))
+  const wired = await Promise.all([...pictures].map((picture) => flattenPicture(canvas, picture)))
+  const flattened = new Map(wired.flatMap((files) => [...files]))
+  for (const name of used) {
+    if (isSvg(name) && !flattened.has(name)) flattened.set(name, await flatten(name))
+  }
+  return flattened
 }
 
 function flattenPicture(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {

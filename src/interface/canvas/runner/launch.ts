@@ -1,5 +1,6 @@
 import { useCredits } from '#interface/account/credits.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { computeChainDepth, computeChainMetrics, type Launch } from './chain-plan.ts'
 import { runChain } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
@@ -31,6 +32,12 @@ async function confirmChainLaunch(canvas: LivingCanvas, nodeId: string, own?: La
   const isChain = depth > 1
   const isLarge = isChain
     ? runs > MAX_UNASKED_CHAIN_RUNS || depth > MAX_UNASKED_CHAIN_DEPTH
-    : runs > MAX_UNASKED_RUNS
+    : runs > MAX_UNASKED_RUNS && !isFree(canvas, nodeId)
   return !isLarge || confirmLaunch({ count: runs, cents, chain: isChain })
+}
+
+/** It runs on this computer. */
+function isFree(canvas: LivingCanvas, nodeId: string): boolean {
+  const node = canvas.node(nodeId)
+  return node?.type === 'function' && isLocalRecipe(node.data.recipeId)
 }

@@ -59,12 +59,16 @@ export function runUpscaleRecipe(
   })
 }
 
-/** Nodes whose run ends after the image that is being made. */
-const stopped = new WeakSet<NodeOf<'function'>>()
+/** How often a node was stopped: each time all of its runs end with the image that is being made. */
+const stops = new WeakMap<NodeOf<'function'>, number>()
 
 export function cancelLocalRun(canvas: LivingCanvas, nodeId: string): void {
   const node = canvas.node(nodeId)
-  if (node?.type === 'function') stopped.add(node)
+  if (node?.type === 'function') stops.set(node, stopsOf(node) + 1)
+}
+
+function stopsOf(node: NodeOf<'function'>): number {
+  return stops.get(node) ?? 0
 }
 
 function runLocally(
@@ -76,7 +80,7 @@ function runLocally(
   return canvas.whileWorking(async () => {
     const node = canvas.node(nodeId)
     if (node?.type !== 'function' || files.length === 0) return []
-    stopped.delete(node)
+    const earlierStops = stopsOf(node)
     const refs = await readInputs(canvas, node, files)
     if (!refs) return []
     countRuns(canvas, node, refs.length)
@@ -84,26 +88,36 @@ function runLocally(
       const results: RunResult[] = []
       for (const fileName of refs) {
         // A job begins only when its turn has come: until then it can be called off.
-        const result = await inTurn(async () =>
-          stopped.has(node) || !canvas.node(nodeId) ? null : runJob(canvas, node, fileName, job),
+        const result = await inTurn(node, async () =>
+          stopsOf(node) > earlierStops || !canvas.node(nodeId) ? null : runJob(canvas, node, fileName, job),
         )
         if (!result) break
         results.push(result)
       }
       return results
     } finally {
-      stopped.delete(node)
       countRuns(canvas, node, -refs.length)
     }
   })
 }
 
 let localJobQueue: Promise<unknown> = Promise.resolve()
+const ownQueues = new WeakMap<NodeOf<'function'>, Promise<unknown>>()
 
-/** The models take one image at a time, so nodes and documents take turns, image by image. */
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = localJobQueue.then(work)
-  localJobQueue = turn.catch(() => {})
+/**
+ * The models take one image at a time, so nodes and documents take turns, image by image. A chain runs a node many times
+ * at once: its images wait for each other first, and only one stands among those of the others.
+ */
+function inTurn<Result>(node: NodeOf<'function'>, work: () => Promise<Result>): Promise<Result> {
+  const turn = (ownQueues.get(node) ?? Promise.resolve()).then(() => {
+    const common = localJobQueue.then(work)
+    localJobQueue = common.catch(() => {})
+    return common
+  })
+  ownQueues.set(
+    node,
+    turn.catch(() => {}),
+  )
   return turn
 }
 

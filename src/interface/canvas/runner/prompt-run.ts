@@ -78,7 +78,7 @@ async function makeImages(
   let flattened: FlattenedFiles
   let context: RunContext
   try {
-    flattened = await flattenSvgInputs(canvas, node.id)
+    flattened = await flattenSvgInputs(canvas, node.id, chainedFile ? [chainedFile] : [])
     context = await gatherRunContext(canvas, node.id, prompt)
   } catch (cause) {
     const error = failureText(cause)

@@ -3,7 +3,6 @@ import { ASPECT_RATIO_CHOICES, ratioValue } from '#shared/generation/aspect-rati
 import type { RecipeTask } from '#shared/maker/admin-recipes.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { failureText } from '#interface/base/failure-text.ts'
-import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { bridge } from '../../bridge.ts'
 import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -44,6 +43,8 @@ export function runFunctionRecipe(
     countRuns(canvas, node, count)
     try {
       const jobs = await recipeJobs(order, refs)
+      // Nobody pays for images of a node that was deleted while this was prepared.
+      if (!canvas.node(nodeId)) return []
       const results = await Promise.all(jobs.map((job) => startRecipeGeneration(canvas, node, order, job)))
       if (order.recipe.kind === 'custom') void keepFirstResult(order.recipe, results)
       return results
@@ -60,7 +61,7 @@ export async function readInputs(
   refs: readonly string[],
 ): Promise<string[] | null> {
   try {
-    const flattened = await flattenSvgInputs(canvas, node.id)
+    const flattened = await flattenSvgInputs(canvas, node.id, refs)
     return refs.map((name) => flattened.get(name) ?? name)
   } catch (cause) {
     canvas.updateNodeData(node, { error: failureText(cause) })
@@ -135,12 +136,10 @@ export function aspectRatioForSize({ width, height }: { width: number; height: n
   return nearest
 }
 
-/** Nothing for a picture that can't be shown. */
+/** Nothing for a picture that can't be read. */
 async function pictureSize(name: string): Promise<{ width: number; height: number }> {
-  const image = new Image()
-  image.src = mediaPreviewUrl(name)
-  await image.decode().catch(() => {})
-  return { width: image.naturalWidth, height: image.naturalHeight }
+  const answer = await bridge.mediaImageInfo(name).catch(() => null)
+  return { width: (answer?.ok && answer.width) || 0, height: (answer?.ok && answer.height) || 0 }
 }
 
 async function startRecipeGeneration(

@@ -56,6 +56,8 @@ export async function followOutput(
 ): Promise<RunResult> {
   const isLocal = seed.modelId.startsWith('local/')
   const { poll } = useGenerationPoll(isLocal ? { maxAttempts: LOCAL_JOB_POLL_ATTEMPTS } : {})
+  // It is being paid for: its place must be known whatever happens to the studio.
+  void canvas.flushSave()
   return new Promise((resolve, reject) => {
     poll(jobId, seed, (record) => resolve(settleOutput(canvas, output, outcomeOf(record)))).catch(reject)
   })

@@ -1,7 +1,7 @@
+import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { sanitizeShaderParams, shaderEffectFor } from '#shared/photo-edit/shader-effects.ts'
 import { failureText } from '#interface/base/failure-text.ts'
-import { saveShaderResult } from '#interface/photo-edit/effects/shader-results.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { mockupStateOf } from '../recipes/mockup-state.ts'
@@ -17,14 +17,14 @@ export async function renderShaderStep(
   node: NodeOf<'function'>,
   input: string | null,
 ): Promise<RunResult[]> {
-  const { chainedRef: shownBefore } = node.data
   canvas.updateNodeData(node, { chainedRef: input, error: null })
-  if (shownBefore && kept.has(shownBefore)) void dropStepFile(canvas, shownBefore)
   const effect = shaderEffectFor(node.data.recipeId ?? '')
   if (!effect || !input || chainTargets(canvas, node.id).length === 0) return []
   countRenders(canvas, node, 1)
   try {
     const params = sanitizeShaderParams(effect, node.data[effect.id])
+    // The effects come with the first of them: a canvas opens quicker without.
+    const { saveShaderResult } = await import('#interface/photo-edit/effects/shader-results.ts')
     const fileName = await saveShaderResult(input, effect, params)
     return [{ outputNodeId: node.id, status: 'completed', fileName, error: null }]
   } catch (cause) {
@@ -35,21 +35,37 @@ export async function renderShaderStep(
   }
 }
 
-/** Pictures between two steps whose way has ended in a node that still shows or uses them. */
-const kept = new Set<string>()
+/** Pictures between two steps whose way has ended. */
+const endedFiles = new WeakMap<LivingCanvas, Set<string>>()
 
-/** Deletes a picture between two steps, unless the node in which its way has ended still needs it. */
-export async function dropStepFile(canvas: LivingCanvas, fileName: string): Promise<void> {
-  const isInUse = canvas.nodes.some(
-    (node) =>
-      node.type === 'function' &&
-      (node.data.chainedRef === fileName || mockupStateOf(node)?.sourceFileName === fileName),
-  )
-  if (isInUse) kept.add(fileName)
-  else {
-    kept.delete(fileName)
+/** Deletes pictures between two steps, except those that the node in which their way has ended still shows or uses. */
+export async function dropStepFiles(canvas: LivingCanvas, fileNames: readonly string[]): Promise<void> {
+  const ended = endedFiles.get(canvas) ?? new Set()
+  endedFiles.set(canvas, ended)
+  for (const name of fileNames) ended.add(name)
+  for (const name of ended) {
+    if (isInUse(canvas, name)) continue
+    ended.delete(name)
     // A file that stays behind does no harm.
-    await bridge.deleteMediaFile(fileName).catch(() => {})
+    await bridge.deleteMediaFile(name).catch(() => {})
+  }
+}
+
+function isInUse(canvas: LivingCanvas, fileName: string): boolean {
+  return canvas.nodes.some((node) =>
+    node.type === 'function'
+      ? node.data.chainedRef === fileName || mockupStateOf(node)?.sourceFileName === fileName
+      : shownFileNames(node).includes(fileName),
+  )
+}
+
+/** What came along a chain may have been deleted since. */
+export async function forgetLostArrivals(canvas: LivingCanvas): Promise<void> {
+  for (const node of canvas.nodes) {
+    const arrived = node.type === 'function' && node.data.chainedRef
+    if (!arrived) continue
+    const answer = await bridge.mediaFileExists(arrived).catch(() => null)
+    if (answer?.exists === false) canvas.updateNodeData(node, { chainedRef: null })
   }
 }
 

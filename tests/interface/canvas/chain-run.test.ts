@@ -1,0 +1,228 @@
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { finish, type Job, MODELS, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
+import { type CanvasParts, storedCanvas } from '../../support/stored-canvas.ts'
+import { until } from '../../support/until.ts'
+
+const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
+const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
+const { readRecipesAnew } = await import('#interface/canvas/recipes/recipe-lists.ts')
+const { computeChainMetrics, computeChainMultiplier } = await import('#interface/canvas/runner/chain-plan.ts')
+const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
+const { launchNode } = await import('#interface/canvas/runner/launch.ts')
+
+beforeEach(async () => {
+  resetStudio()
+  await publish('ink', 'wash')
+})
+
+/** What the canvas offers from now on, beside the built-in recipes. */
+async function publish(...ids: string[]): Promise<void> {
+  studio.recipes = ids.map((id) => publishedRecipe(id))
+  await readRecipesAnew()
+  await new Promise((resolve) => setTimeout(resolve))
+}
+
+const ink: CanvasParts[string] = ['function', { recipeId: 'ink', inputMode: 'per-image' }]
+const prompt = (numberOfRuns: number): CanvasParts => ({
+  prompt: ['prompt', { prompt: 'Tea' }],
+  settings: ['promptSettings', { model: 'cheap', numberOfRuns }],
+})
+const SETTINGS = 'settings.settings-out > prompt.settings-in'
+const chainOf = (...ids: string[]) => ids.slice(1).map((id, at) => `${ids[at]}.chain-out > ${id}.image-in`)
+const canvasOf = (parts: CanvasParts, lines: string[]) =>
+  createLivingCanvas(storedCanvas(parts, lines), MODELS)
+type Canvas = ReturnType<typeof canvasOf>
+
+const functionData = (canvas: Canvas, id: string) => (canvas.node(id) as NodeOf<'function'>).data
+const outputsOf = (canvas: Canvas) =>
+  canvas.nodes.flatMap((node) => (node.type === 'output' ? node.data : []))
+const priceOf = ({ modelId }: Job) => MODELS.find(({ id }) => id === modelId)?.estimatedPriceCents ?? 0
+const ofModel = (id: string) => studio.jobs.filter(({ modelId }) => modelId === id)
+
+test('a chain costs what was said before its launch', async () => {
+  const canvas = canvasOf(
+    {
+      ...prompt(2),
+      ink,
+      own: ['image', { fileNames: ['own.png'] }],
+      again: ['prompt', { prompt: 'At night' }],
+      threefold: ['promptSettings', { model: 'cheap', numberOfRuns: 3 }],
+      up: ['function', { recipeId: 'bundled-upscale', inputMode: 'per-image' }],
+    },
+    [
+      SETTINGS,
+      'own.image-out > ink.image-in',
+      'threefold.settings-out > again.settings-in',
+      ...chainOf('prompt', 'ink', 'again', 'up'),
+    ],
+  )
+  const { runs, cents } = computeChainMetrics(canvas, 'prompt')
+  const multiplier = computeChainMultiplier(canvas, 'again')
+  await runChain(canvas, 'prompt')
+  // Each of the two pictures, and the recipe's own picture beside it, goes on three times, and is enlarged.
+  assert.deepEqual([runs, studio.jobs.length, multiplier], [2 + 4 + 12 + 12, 30, 4])
+  assert.equal(
+    cents,
+    studio.jobs.reduce((sum, job) => sum + priceOf(job), 0),
+  )
+  assert.deepEqual([outputsOf(canvas).length, functionData(canvas, 'up').activeRuns], [30, 0])
+})
+
+test('a step begins when the one before has ended, once for each picture and target; a failure ends its own branch', async () => {
+  const canvas = canvasOf({ ...prompt(3), ink, wash: ['function', { recipeId: 'wash' }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'ink'),
+    ...chainOf('prompt', 'wash'),
+  ])
+  studio.holds = ({ id }) => id === 'job-3'
+  studio.fails = ({ id }) => id === 'job-2'
+  const run = runChain(canvas, 'prompt')
+  await until(() => outputsOf(canvas).filter(({ status }) => status !== 'processing').length === 2)
+  assert.equal(studio.jobs.length, 3)
+  finish(studio.jobs[2])
+  await run
+  assert.deepEqual(
+    new Set(ofModel('fine').map(({ request, fileNames }) => [request['recipeId'], ...fileNames])),
+    new Set([
+      ['ink', 'job-1.png'],
+      ['wash', 'job-1.png'],
+      ['ink', 'job-3.png'],
+      ['wash', 'job-3.png'],
+    ]),
+  )
+})
+
+test('credit that ends in the middle leaves what was made, and a canvas at rest', async () => {
+  const canvas = canvasOf({ ...prompt(3), ink, up: ['function', { recipeId: 'bundled-upscale' }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'ink', 'up'),
+  ])
+  studio.refuse = ({ id }) => (id === 'job-5' || id === 'job-6' ? 'Insufficient credits.' : null)
+  await runChain(canvas, 'prompt')
+  const failures = outputsOf(canvas).flatMap(({ error }) => error ?? [])
+  assert.deepEqual([failures.length, ofModel('upscale').length], [2, 1])
+  assert.deepEqual([canvas.isWorking, functionData(canvas, 'ink').activeRuns], [false, 0])
+})
+
+test('a chain goes on in a document that was left, and ends with one that was deleted', async () => {
+  const stored = storedCanvas({ ...prompt(1), ink }, [SETTINGS, ...chainOf('prompt', 'ink')])
+  for (const [id, orders] of [
+    [1, 2],
+    [2, 1],
+  ] as const) {
+    studio.jobs = []
+    studio.holds = ({ modelId }) => modelId === 'cheap'
+    studio.documents.set(id, { ...stored, id })
+    const open = await openCanvas(id)
+    assert(open.ok)
+    const run = runChain(open.canvas, 'prompt')
+    await until(() => studio.jobs.length === 1)
+    await leaveCanvas(open.canvas)
+    if (orders === 1) forgetCanvas(id)
+    finish(studio.jobs[0])
+    await run
+    assert.equal(studio.jobs.length, orders)
+  }
+})
+
+test('a withdrawn recipe ends the chain, costs nothing, and works again when it comes back', async () => {
+  const node: CanvasParts[string] = [
+    'function',
+    { recipeId: 'ink', userPrompt: 'Blue', inputMode: 'per-image' },
+  ]
+  const canvas = canvasOf({ ...prompt(1), ink: node }, [SETTINGS, ...chainOf('prompt', 'ink')])
+  const stored = functionData(canvas, 'ink')
+  await publish('wash')
+  assert.deepEqual(computeChainMetrics(canvas, 'prompt'), { runs: 1, cents: 4 })
+  await runChain(canvas, 'prompt')
+  assert.deepEqual([studio.jobs.length, functionData(canvas, 'ink')], [1, stored])
+  await publish('ink')
+  assert.deepEqual(computeChainMetrics(canvas, 'prompt'), { runs: 2, cents: 14 })
+})
+
+test('a picture between two steps lasts as long as a node needs it', async () => {
+  const glass: CanvasParts[string] = ['function', { recipeId: 'bundled-glass' }]
+  const dither: CanvasParts[string] = ['function', { recipeId: 'bundled-dither' }]
+  const canvas = canvasOf(
+    { ...prompt(1), glass, ink, dither, led: ['function', { recipeId: 'bundled-led' }] },
+    [SETTINGS, ...chainOf('prompt', 'glass', 'ink'), ...chainOf('glass', 'dither', 'led')],
+  )
+  await runChain(canvas, 'prompt')
+  assert.deepEqual(ofModel('fine')[0]?.fileNames, ['glass-job-1.png'])
+  // Both are still shown: by the effect that got it, and by the one in which the way has ended.
+  assert.deepEqual(studio.deleted, [])
+  assert.equal(functionData(canvas, 'led').chainedRef, 'dither-glass-job-1.png')
+  await runChain(canvas, 'prompt')
+  assert.deepEqual(new Set(studio.deleted), new Set(['dither-glass-job-1.png', 'glass-job-1.png']))
+  assert.equal(functionData(canvas, 'led')['rendering'] ?? 0, 0)
+})
+
+test('an effect forgets a picture that has been deleted since', async () => {
+  studio.lost = ['gone.png']
+  const led = (chainedRef: string): CanvasParts[string] => [
+    'function',
+    { recipeId: 'bundled-led', chainedRef },
+  ]
+  studio.documents.set(3, storedCanvas({ led: led('gone.png'), other: led('here.png') }, [], 3))
+  const open = await openCanvas(3)
+  assert(open.ok)
+  await until(() => functionData(open.canvas, 'led').chainedRef === null)
+  assert.equal(functionData(open.canvas, 'other').chainedRef, 'here.png')
+})
+
+test('scenes are suggested for one picture of a chain, and the user chooses', async () => {
+  studio.recipes = [
+    publishedRecipe('mockups', {
+      inputMode: 'one-to-many',
+      analyzer: 'mockup-maker',
+      tasks: [{ key: 'analyzer', kind: 'analysis', modelId: 'eye', label: { en: 'Look', pl: 'Look' } }],
+    }),
+  ]
+  await readRecipesAnew()
+  const canvas = canvasOf({ ...prompt(3), mockups: ['function', { recipeId: 'mockups' }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'mockups'),
+  ])
+  await runChain(canvas, 'prompt')
+  assert.deepEqual([ofModel('analysis').length, studio.jobs.length], [1, 4])
+})
+
+test('only a large launch that costs something is asked about', async () => {
+  const files = (count: number) => Array.from({ length: count }, (_, at) => `${at}.png`)
+  const request = (count: number) => ({ refs: files(count), plannedCount: count, activeRunCost: count * 10 })
+  const fork = ['ink', 'also', 'third'].flatMap((id) => chainOf('prompt', id))
+  const six = ['a', 'b', 'c', 'd', 'e', 'f']
+  const cases: [parts: CanvasParts, lines: string[], head: string, count: number | null, asked: object[]][] =
+    [
+      [{ ink }, [], 'ink', 10, []],
+      [{ ink }, [], 'ink', 11, [{ count: 11, cents: 110, chain: false }]],
+      [{ up: ['function', { recipeId: 'bundled-upscale' }] }, [], 'up', 11, []],
+      [{ ...prompt(4), ink, also: ink }, [SETTINGS, ...fork.slice(0, 2)], 'prompt', null, []],
+      [
+        { ...prompt(4), ink, also: ink, third: ink },
+        [SETTINGS, ...fork],
+        'prompt',
+        null,
+        [{ count: 16, cents: 136, chain: true }],
+      ],
+      [
+        Object.fromEntries(six.map((id) => [id, ink])),
+        chainOf(...six),
+        'a',
+        1,
+        [{ count: 6, cents: 60, chain: true }],
+      ],
+    ]
+  studio.agrees = false
+  for (const [parts, lines, head, count, asked] of cases) {
+    studio.jobs = []
+    studio.asked = []
+    let launches = 0
+    const canvas = canvasOf(parts, lines)
+    await launchNode(canvas, head, () => (launches += 1), count === null ? undefined : request(count))
+    assert.deepEqual(studio.asked, asked)
+    assert.deepEqual([launches, studio.jobs.length > 0], asked.length > 0 ? [0, false] : [1, true])
+  }
+})

@@ -1,0 +1,104 @@
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { AdminRecipe } from '#shared/maker/admin-recipes.ts'
+import { MODELS, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
+import { storedCanvas } from '../../support/stored-canvas.ts'
+
+const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
+const { adminRecipeCard } = await import('#interface/canvas/recipes/canvas-recipes.ts')
+const { runFunctionRecipe } = await import('#interface/canvas/runner/recipe-run.ts')
+
+beforeEach(() => {
+  resetStudio()
+  studio.sizes = { 'square.png': [1024, 1024], 'post.png': [1080, 1350], 'wide.png': [1920, 1080] }
+})
+
+const canvasOf = () => createLivingCanvas(storedCanvas({ ink: ['function', { recipeId: 'ink' }] }), MODELS)
+const REFS = ['square.png', 'post.png', 'wide.png', 'unreadable.png']
+
+test('each way of a recipe with its images gives the jobs, shapes and texts that it stands for', async () => {
+  type Order = Partial<Parameters<typeof runFunctionRecipe>[2]>
+  type Expected = [refs: string[], aspectRatio: string, modelId: string, prompt: string][]
+  const options = [
+    { id: 'a', prompt: 'On a wall.', aspectRatio: '9:16', modelId: 'cheap' },
+    { id: 'b', prompt: 'In a hand.' },
+  ]
+  const wishes = { recipePromptExtra: ' Thick. ', userPrompt: 'Blue.\n' }
+  const cases: [recipe: Partial<AdminRecipe>, order: Order, expected: Expected][] = [
+    [
+      {},
+      wishes,
+      REFS.map((name, at) => [
+        [name],
+        ['1:1', '4:5', '16:9', '1:1'][at]!,
+        'fine',
+        'Make it ink.\n\nThick.\n\nBlue.',
+      ]),
+    ],
+    [{ inputMode: 'combined' }, { refs: REFS.slice(1) }, [[REFS.slice(1), '4:5', 'fine', 'Make it ink.']]],
+    [
+      { inputMode: 'one-to-many' },
+      { refs: REFS.slice(1), options, ...wishes },
+      [
+        [['post.png'], '9:16', 'cheap', 'Make it ink.\n\nOn a wall.'],
+        [['post.png'], '4:5', 'fine', 'Make it ink.\n\nIn a hand.'],
+      ],
+    ],
+    [
+      { inputMode: 'no-input', prompt: ' ' },
+      { refs: [], userPrompt: 'A fox' },
+      [[[], '1:1', 'fine', 'A fox']],
+    ],
+    [{ inputMode: 'combined' }, { refs: [] }, []],
+    [{ inputMode: 'one-to-many' }, { options: [] }, []],
+  ]
+  for (const [more, order, expected] of cases) {
+    studio.jobs = []
+    const canvas = canvasOf()
+    const recipe = adminRecipeCard(publishedRecipe('ink', more))
+    const results = await runFunctionRecipe(canvas, 'ink', { refs: REFS, modelId: 'fine', recipe, ...order })
+    assert.deepEqual(
+      studio.jobs.map(({ fileNames, modelId, request }) => [
+        fileNames,
+        request['aspectRatio'],
+        modelId,
+        request['prompt'],
+      ]),
+      expected,
+    )
+    assert.equal(results.filter(({ fileName }) => fileName).length, expected.length)
+    assert.equal((canvas.node('ink') as NodeOf<'function'>).data.activeRuns ?? 0, 0)
+  }
+})
+
+test('a drawing that no line brings is read as a picture too', async () => {
+  const recipe = adminRecipeCard(publishedRecipe('ink'))
+  await runFunctionRecipe(canvasOf(), 'ink', { recipe, modelId: 'fine', refs: ['mark.svg'] })
+  assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
+})
+
+test('what was refused or went wrong says so in its place, and the others go on', async () => {
+  studio.refuse = ({ fileNames }) => (fileNames[0] === 'post.png' ? 'No credit.' : null)
+  studio.fails = ({ fileNames }) => fileNames[0] === 'wide.png'
+  const canvas = canvasOf()
+  const recipe = adminRecipeCard(publishedRecipe('ink'))
+  await runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'fine', refs: REFS.slice(0, 3) })
+  const outputs = canvas.nodes.flatMap((node) => (node.type === 'output' ? node.data : []))
+  assert.deepEqual(
+    new Set(outputs.map(({ status, error }) => [status, error])),
+    new Set([
+      ['completed', null],
+      ['failed', 'It went wrong.'],
+      ['failed', 'No credit.'],
+    ]),
+  )
+})
+
+test('nobody pays for a node that was deleted while its images were looked at', async () => {
+  const canvas = canvasOf()
+  const recipe = adminRecipeCard(publishedRecipe('ink'))
+  const run = runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'fine', refs: REFS })
+  canvas.removeNodes(['ink'])
+  assert.deepEqual([await run, studio.jobs], [[], []])
+})
