@@ -65,7 +65,10 @@ export function registerMediaIpc(handle: Handle): void {
     },
     recolorSvg: (payload) => tryAnswer('Recolor failed.', () => recolorLogoFile(payload)),
 
-    listMediaFiles: (payload) => listMediaFiles(isRecord(payload) ? payload : undefined),
+    listMediaFiles: (payload) => {
+      if (payload === undefined || payload === null) return listMediaFiles()
+      return isRecord(payload) ? listMediaFiles(payload) : { ok: false, error: 'Invalid payload.' }
+    },
     tagMediaFiles: async (fileNames) => {
       if (!Array.isArray(fileNames) || fileNames.length > MEDIA_TAG_CHUNK_MAX) {
         return { ok: false, error: 'Invalid file list.' }

@@ -67,7 +67,7 @@ async function filterByName(names: string[], payload: MediaListPayload | undefin
   const prefix = trimmedText(payload?.namePrefix)
   let found = prefix ? names.filter((name) => name.startsWith(prefix)) : names
   if (payload?.rasterOnly) found = found.filter((name) => !/\.svg$/i.test(name))
-  const query = normalizeLibrarySearchQuery(payload?.search)
+  const query = normalizeLibrarySearchQuery(trimmedText(payload?.search) ?? '')
   if (!query) return found
   const prompted = await fileNamesMatchingPrompt(query, new Set(found))
   return found.filter((name) => prompted.has(name) || foldLibrarySearchText(name).includes(query))

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
 import sharp, { type Sharp } from 'sharp'
 import { startChildProcess } from '#desktop/child-process.ts'
 import { createSlots } from '#main/core/call-slots.ts'
@@ -11,6 +12,9 @@ export type DrawingAnswer = { result: Pixels | string } | { error: string }
 
 /** Much more than an honest drawing takes, also on a busy computer. */
 const DRAWING_LIMIT_MS = 30_000
+/** Most are done by then. Whatever takes longer no longer holds up the next one. */
+const TURN_MS = 2_000
+const MOST_PROGRAMS = 8
 /** Brands bring several logos one after the other. */
 const IDLE_MS = 120_000
 const TOO_LONG = 'This drawing takes too long to draw.'
@@ -21,56 +25,93 @@ const PROGRAM = new URL(
 )
 
 const turns = createSlots(1)
-let program: ChildProcess | null = null
-let idleTimer: NodeJS.Timeout | undefined
+const programs = createSlots(MOST_PROGRAMS)
+/** Waits for the next drawing. */
+let idle: { program: ChildProcess; timer: NodeJS.Timeout } | null = null
 
 /**
  * A few characters can be enough to keep a computer drawing for minutes, and nothing stops the image library. So
- * drawings from outside are drawn in a process that can be ended.
+ * drawings from outside are drawn in processes that can be ended.
  */
 export async function openDrawing(order: DrawingOrder): Promise<Sharp> {
-  const { data, width, height } = (await turns.run(() => perform({ draw: order }))) as Pixels
+  const { data, width, height } = (await inTurn({ draw: order })) as Pixels
   return sharp(data, { raw: { width, height, channels: 4 } })
 }
 
 /** One black shape where possible. A logo that takes too long stays as it is. */
 export async function flattenLogoInTime(svg: string): Promise<string> {
-  return turns.run(() => perform({ flatten: svg })).catch(() => svg) as Promise<string>
+  return inTurn({ flatten: svg }).catch(() => svg) as Promise<string>
 }
 
+function inTurn(task: DrawingTask): Promise<Pixels | string> {
+  return programs.run(async () => {
+    let drawing: Promise<Pixels | string> | undefined
+    await turns.run(async () => {
+      drawing = perform(task)
+      await Promise.race([drawing.catch(() => {}), wait(TURN_MS, null, { ref: false })])
+    })
+    return drawing!
+  })
+}
+
+/** A process may end for reasons that aren't the drawing's. Then it is drawn once more. */
 async function perform(task: DrawingTask): Promise<Pixels | string> {
-  clearTimeout(idleTimer)
-  const child = (program ??= startProgram())
-  // Only while it works must it keep the application awake.
-  child.ref()
-  const limit = setTimeout(() => child.kill('SIGKILL'), DRAWING_LIMIT_MS)
+  const answer = (await ask(task)) ?? (await ask(task)) ?? { error: 'The drawing could not be drawn.' }
+  if ('error' in answer) throw new Error(answer.error)
+  return answer.result
+}
+
+/** Null when the process has ended without an answer, though it had time left. */
+async function ask(task: DrawingTask): Promise<DrawingAnswer | null> {
+  const program = takeProgram()
+  let isOverdue = false
+  const limit = setTimeout(() => {
+    isOverdue = true
+    program.kill('SIGKILL')
+  }, DRAWING_LIMIT_MS)
   const settled = new AbortController()
   try {
     // A process that has just ended is told by its exit.
-    child.send(task, () => {})
+    program.send(task, () => {})
     const [answer] = (await Promise.race([
-      once(child, 'message', settled),
-      once(child, 'exit', settled).then(() => [{ error: TOO_LONG }]),
-    ])) as [DrawingAnswer]
-    if ('error' in answer) throw new Error(answer.error)
-    return answer.result
+      once(program, 'message', settled),
+      once(program, 'exit', settled).then(() => [isOverdue ? { error: TOO_LONG } : null]),
+    ])) as [DrawingAnswer | null]
+    return answer
   } finally {
     settled.abort()
     clearTimeout(limit)
-    child.unref()
-    idleTimer = setTimeout(() => child.kill('SIGKILL'), IDLE_MS).unref()
+    giveBack(program)
   }
 }
 
+function takeProgram(): ChildProcess {
+  const program = idle?.program ?? startProgram()
+  clearTimeout(idle?.timer)
+  idle = null
+  // Only while it works must it keep the application awake.
+  program.ref()
+  return program
+}
+
+function giveBack(program: ChildProcess): void {
+  program.unref()
+  if (idle || !program.connected) program.kill('SIGKILL')
+  else idle = { program, timer: setTimeout(() => program.kill('SIGKILL'), IDLE_MS).unref() }
+}
+
 function startProgram(): ChildProcess {
-  const child = startChildProcess(PROGRAM)
-  child.channel?.unref()
+  const program = startChildProcess(PROGRAM)
+  program.channel?.unref()
   // In the middle of a calculation it would hear nothing of the end.
-  const endWithApplication = () => child.kill('SIGKILL')
+  const endWithApplication = () => program.kill('SIGKILL')
   process.on('exit', endWithApplication)
-  child.on('exit', () => {
+  program.on('exit', () => {
     process.off('exit', endWithApplication)
-    if (program === child) program = null
+    if (idle?.program === program) {
+      clearTimeout(idle.timer)
+      idle = null
+    }
   })
-  return child
+  return program
 }

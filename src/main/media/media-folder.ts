@@ -67,13 +67,21 @@ export async function writeGeneratedMediaFile(
     await validateMediaBytes(fileName, bytes)
     await requireMediaDrive(dirname(destination))
     await mkdir(dirname(destination), { recursive: true })
-    if (overwrite) await writeFileAtomic(destination, bytes, { hidden: true })
-    else if (!twin || !(await linkFile(twin, destination))) await createFile(destination, bytes)
+    const own = /\.svg$/i.test(fileName) ? await withoutStrangers(bytes) : bytes
+    if (overwrite) await writeFileAtomic(destination, own, { hidden: true })
+    else if (!twin || own !== bytes || !(await linkFile(twin, destination)))
+      await createFile(destination, own)
   } catch (error) {
     return { ok: false, error: describeWriteError(error, destination) }
   }
   if (overwrite) forgetTags(fileName)
   return { ok: true, fileName }
+}
+
+/** What reads drawings is loaded with the first one. */
+async function withoutStrangers(drawing: Uint8Array): Promise<Uint8Array> {
+  const { cleanSvg } = await import('./clean-svg.ts')
+  return cleanSvg(drawing)
 }
 
 /** Gives a file a second name. False where that can't be done, such as between two disks. */

@@ -1,7 +1,15 @@
 import { createSlots } from '#main/core/call-slots.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { inTransaction } from '#main/core/database/database.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { loadCustomFormats } from '#main/social/social-formats.ts'
+import {
+  forgetArrivingFiles,
+  noteArrivingFiles,
+  readArrivingFiles,
+  removeNotedFiles,
+} from './arriving-files.ts'
 import type { PackImportResult } from './pack-manifest.ts'
 import { cleanupPackMedia, type PackFiles, planPackMedia, writePackMedia } from './pack-media.ts'
 
@@ -40,14 +48,31 @@ export function importPack<Arriving, Imported extends object>({
         arriving.files,
         prefixes && { prefixes, extension: '.jpg' },
       )
+      noteArrivingFiles(plan)
       await writePackMedia(plan, writtenFiles)
-      const imported = inTransaction(() => insert(arriving, (name) => plan.remap.get(name)))
+      const imported = inTransaction(() => {
+        forgetArrivingFiles()
+        return insert(arriving, (name) => plan.remap.get(name))
+      })
       return { ok: true, ...imported, writtenFiles }
     } catch (error) {
       // Formats that came with posts are gone from the database again.
       loadCustomFormats()
       await cleanupPackMedia(writtenFiles)
+      forgetArrivingFiles()
       return { ok: false, error: errorMessage(error, fallbackError) }
     }
+  })
+}
+
+/** For the start: takes away the files of an import that a crash has cut short. */
+export function clearCutShortImport(): Promise<void> {
+  return imports.run(async () => {
+    const noted = readArrivingFiles()
+    if (noted.length === 0) return
+    // They may lie on a disk that isn't there today.
+    await requireMediaDrive(getMediaDirectory())
+    await removeNotedFiles(noted)
+    forgetArrivingFiles()
   })
 }

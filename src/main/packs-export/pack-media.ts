@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { cleanSvg } from '#main/media/clean-svg.ts'
 import { deleteMediaFile, mediaFileSizes, requireMediaFile } from '#main/media/media-files.ts'
 import {
   resolveMediaFilePath,
@@ -87,7 +88,7 @@ async function readPackable(name: string): Promise<Buffer> {
 }
 
 /**
- * The files that a pack's manifest lists, each checked against the archive. `strict` wants a size and a digest for
+ * The files that a pack's manifest lists, each checked against the archive, drawings as the media folder keeps them. `strict` wants a size and a digest for
  * every file; packs of older versions may lack them.
  */
 export function validatePackFiles(
@@ -116,7 +117,7 @@ export function validatePackFiles(
     if (typeof digest === 'string' && digest !== sha256(bytes)) {
       throw new Error(`${name} is corrupted (checksum mismatch).`)
     }
-    files.set(name, bytes)
+    files.set(name, /\.svg$/i.test(name) ? cleanSvg(bytes) : bytes)
   }
   return files
 }

@@ -36,6 +36,7 @@ import { noteMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { setupSocialRaster } from '#main/media/social-raster.ts'
 import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
+import { clearCutShortImport } from '#main/packs-export/pack-import.ts'
 import { loadActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/spending/account/reconciliation.ts'
 import { getStyle } from '#main/styles/style-store.ts'
@@ -134,6 +135,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   inBackground('[brand-logo:migrate]', repairBrandLogos)
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
   inBackground('[leftovers]', clearLeftovers)
+  inBackground('[pack-import]', clearCutShortImport)
   keepRunningAfterErrors()
 }
 

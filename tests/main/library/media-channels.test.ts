@@ -190,3 +190,9 @@ test('a logo takes new colours from its neutral drawing, as often as the user li
     assert.deepEqual(await recolor(fileName, '#00ff00'), { ok: false, error })
   }
 })
+
+test('a list asked for in nonsense answers with a sentence', async () => {
+  const ask = bridge.listMediaFiles as (payload: unknown) => Promise<object>
+  assert.deepEqual(await ask('all'), { ok: false, error: 'Invalid payload.' })
+  assert.equal((await bridge.listMediaFiles({ search: 7 as never })).ok, true)
+})

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import sharp from 'sharp'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import {
@@ -10,7 +11,7 @@ import {
   saveLogoVariantFile,
   saveUserLogoUpload,
 } from '#main/media/brand-logos.ts'
-import { flattenLogoInTime } from '#main/media/drawings.ts'
+import { flattenLogoInTime, openDrawing } from '#main/media/drawings.ts'
 import { measureLogoGround, tightenSvgViewBox } from '#main/media/logo-measures.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { readSvgAspect, readSvgViewBox, sizeSvg } from '#shared/svg-text.ts'
@@ -156,19 +157,45 @@ test("a user's logo reaches models as it looks, in every format and from every c
   }
 })
 
-test('a logo that would take minutes stays as it is', async (t) => {
-  t.mock.timers.enable({ apis: ['setTimeout'] })
+/** Nobody has found out its one shape yet. */
+function tangledDrawing(): string {
   const lines = Array.from(
     { length: 2_000 },
     (_, at) => `M${(at * 7919) % 1000} 0L${(at * 104_729) % 1000} 1000l1 0z`,
   )
-  const tangled = svg(`<path d="${lines.join('')}"/><path fill="#ffffff" d="M0 0h9v9z"/>`)
+  return svg(`<path d="${lines.join('')}"/><path fill="#ffffff" d="M0 0h9v9z"/>`)
+}
+
+test('a logo that would take minutes stays as it is', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const tangled = tangledDrawing()
   const flattened = flattenLogoInTime(tangled)
-  await new Promise((resolve) => {
-    setImmediate(resolve)
-  })
+  await nextTurn()
   t.mock.timers.tick(30_000)
   assert.equal(await flattened, tangled)
+})
+
+test('drawings that take for ever don’t hold up an honest one', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const hostile = Array.from({ length: 4 }, () => flattenLogoInTime(tangledDrawing()))
+  const honest = flattenLogoInTime(ring)
+  for (const _ of hostile) {
+    await nextTurn()
+    t.mock.timers.tick(2000)
+  }
+  const first = await Promise.race([honest, ...hostile])
+  assert.equal(first, await honest)
+  t.mock.timers.tick(30_000)
+  await Promise.all(hostile)
+})
+
+test('a drawing outlives the process that draws it', { skip: process.platform !== 'linux' }, async () => {
+  const children = () => readFileSync(`/proc/${process.pid}/task/${process.pid}/children`, 'utf8').trim()
+  const drawn = openDrawing({ svg: Buffer.from(ring) })
+  while (!children()) await nextTurn()
+  for (const id of children().split(' ')) process.kill(Number(id), 'SIGKILL')
+  const { info } = await (await drawn).toBuffer({ resolveWithObject: true })
+  assert.equal(info.width, 2 * info.height)
 })
 
 test('an SVG that is stored as UTF-16 says so', async () => {

@@ -8,6 +8,8 @@ import { setDialogProvider } from '#desktop/dialogs.ts'
 import { characterStore } from '#main/characters/character-store.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { setMediaDirectory } from '#main/media/media-folder.ts'
+import { noteArrivingFiles } from '#main/packs-export/arriving-files.ts'
+import { clearCutShortImport } from '#main/packs-export/pack-import.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import { insertStyle } from '#main/styles/style-store.ts'
 import { emptyCharacterFields } from '#shared/characters/character-rules.ts'
@@ -138,4 +140,33 @@ test('a character arrives as often as one likes, with the same files', async () 
     ok: false,
     error: 'Only a finished character can be exported.',
   })
+})
+
+test('the next start takes away what a crash has left of an import, and nothing else', async () => {
+  const folder = newMediaFolder('cut-short')
+  const bytes = readFileSync(join(home, 'a.png'))
+  const names = ['arrived.png', 'not-yet.png', 'replaced.png']
+  noteArrivingFiles({ remap: new Map(), toWrite: names.map((name) => ({ source: name, name, bytes })) })
+  writeFileSync(join(folder, 'arrived.png'), bytes)
+  writeFileSync(join(folder, 'mine.png'), bytes)
+  writeFileSync(join(folder, 'replaced.png'), readFileSync(join(home, 'b.png')))
+  await clearCutShortImport()
+  assert.deepEqual(readdirSync(folder).toSorted(), ['mine.png', 'replaced.png'])
+
+  setMediaDirectory(home)
+  const { id } = insertStyle({
+    status: 'done',
+    name: 'Chalk',
+    directive: 'Chalk',
+    sheetFileName: 'b.png',
+    sourceFileNames: ['a.png'],
+  })
+  const exported = await bridge.exportStyle(id)
+  assert.ok(exported.ok, JSON.stringify(exported))
+  setMediaDirectory(folder)
+  const imported = await bridge.importStyle()
+  assert.ok(imported.ok, JSON.stringify(imported))
+  const files = readdirSync(folder)
+  await clearCutShortImport()
+  assert.deepEqual(readdirSync(folder), files)
 })

@@ -9,6 +9,10 @@ export function setErrorReporter(report: ReportError): void {
 
 /** Notes an error that was handled but shouldn't have happened. `context` names the place. */
 export function captureHandled(error: unknown, context: string): void {
-  console.error(`[${context}]`, error)
-  reportError(error, context)
+  try {
+    console.error(`[${context}]`, error)
+    reportError(error, context)
+  } catch {
+    // An error that is only noted must never become another one.
+  }
 }
