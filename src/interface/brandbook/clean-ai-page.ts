@@ -1,12 +1,14 @@
 import createPurifier from 'dompurify'
 import { brandbookMediaUrl, fileOfAddress } from './brandbook-media.ts'
 import { logoAddress } from './logo-address.ts'
+import type { PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
+import { drawNamedPattern } from './pattern-drawings.ts'
 import type { BrandbookTheme } from './brandbook-theme.ts'
 
 /** One of its own: what it is told here would also change the maker's messages. */
 const purifier = createPurifier(window)
 
-const ADDRESSES = ['href', 'src', 'xlink:href', 'srcset', 'poster', 'action', 'formaction']
+const ADDRESSES = ['href', 'src', 'xlink:href', 'srcset', 'poster', 'action', 'formaction', 'background']
 const FORBIDDEN = ['script', 'iframe', 'form', 'input', 'button', 'link', 'meta', 'object', 'embed']
 /** Of our own media, of pictures that the page brings along, or within the page. */
 const SAFE_ADDRESS = /^(?:app-media:\/\/\S+|data:image\/(?:png|jpeg|webp|gif)[;,].*|#[\w.:-]+)$/i
@@ -62,7 +64,9 @@ export interface AiPageView {
   folio: number
   /** The files that the user has put into its slots since. */
   picks: ReadonlyMap<string, string>
-  theme: Pick<BrandbookTheme, 'logo' | 'logoVersions' | 'ink'>
+  theme: Pick<BrandbookTheme, 'logo' | 'logoVersions' | 'ink' | 'paper' | 'accent'>
+  /** What the page's patterns are drawn from. */
+  pattern: PatternRecipe | null
   /** Makes the ids of its drawings its own. */
   idPrefix: string
   /** Leaves a place for the tools of each picture. */
@@ -83,6 +87,7 @@ export function cleanAiPage(html: string, view: AiPageView): string {
   for (const style of styles) style.remove()
   makeIdsUnique(fragment, view.idPrefix)
   for (const image of fragment.querySelectorAll('img')) placeImage(image, view)
+  drawPatterns(fragment, view)
   const folio = fragment.querySelector('.bb-running .bb-num')
   if (folio) folio.textContent = String(view.folio).padStart(2, '0')
 
@@ -127,6 +132,20 @@ function placeImage(image: HTMLImageElement, { picks, theme, withTools }: AiPage
   const mount = document.createElement('div')
   mount.dataset['bbToolsMount'] = slot
   image.after(mount)
+}
+
+function drawPatterns(fragment: DocumentFragment, { pattern, theme, idPrefix }: AiPageView): void {
+  if (!pattern) return
+  for (const [index, place] of [...fragment.querySelectorAll<HTMLElement>('[data-bb-pattern]')].entries()) {
+    // Pages that were rewritten earlier have brought their drawings along.
+    if (place.querySelector('svg')) continue
+    place.innerHTML = drawNamedPattern(
+      pattern,
+      place.dataset['bbPattern'] ?? '',
+      `${idPrefix}${index}`,
+      theme,
+    )
+  }
 }
 
 /** The same page can stand in the document twice, and the one that isn't shown would keep the other's patterns. */

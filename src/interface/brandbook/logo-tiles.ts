@@ -35,7 +35,8 @@ export function logoTiles(theme: BrandbookTheme, image: string | null): LogoTile
   return [...tiles, ...(onImage ? [onImage] : [])].slice(0, MAX_TILES)
 }
 
-function originalTiles({ logo, logoVersions, labels, colors }: BrandbookTheme): LogoTile[] {
+function originalTiles(theme: BrandbookTheme): LogoTile[] {
+  const { logo, logoVersions, labels } = theme
   if (!logo || logo.kind !== 'raster' || !logo.original) return []
   const { negative, mono } = logoVersions
   const onGround = (luma: number[] | null, grounds: string[]) => {
@@ -72,7 +73,7 @@ function originalTiles({ logo, logoVersions, labels, colors }: BrandbookTheme): 
           },
         ]
       : []),
-    ...(logo.original.opaque ? [] : plainTiles(colors).map((tile) => ({ ...tile, mono: true }))),
+    ...(logo.original.opaque ? [] : plainTiles(theme).map((tile) => ({ ...tile, mono: true }))),
   ]
 }
 
@@ -81,7 +82,7 @@ function paintedTiles(theme: BrandbookTheme, hasImage: boolean): LogoTile[] {
   const colored = logoVersions.colored.slice(0, MAX_COLORED)
   const pairs = contrastPairs(colors, true, Math.max(0, (hasImage ? 3 : 4) - colored.length))
   return [
-    ...plainTiles(colors),
+    ...plainTiles(theme),
     ...colored.map(({ src, name }, index): LogoTile => {
       const bg = bestGroundColor(logoGroundFor(src)?.luma ?? null, [paper, BLACK, NEUTRAL_GROUND])
       return {
@@ -97,25 +98,27 @@ function paintedTiles(theme: BrandbookTheme, hasImage: boolean): LogoTile[] {
       fg,
       bg,
       ratio,
-      label: pairName(fg, bg, colors),
+      label: pairName(fg, bg, theme),
     })),
   ]
 }
 
-function plainTiles(colors: BrandbookTheme['colors']): LogoTile[] {
+function plainTiles(theme: ColorNames): LogoTile[] {
   return [
-    { key: 'bw', fg: BLACK, bg: WHITE, ratio: 21, label: pairName(BLACK, WHITE, colors) },
-    { key: 'wb', fg: WHITE, bg: BLACK, ratio: 21, label: pairName(WHITE, BLACK, colors) },
+    { key: 'bw', fg: BLACK, bg: WHITE, ratio: 21, label: pairName(BLACK, WHITE, theme) },
+    { key: 'wb', fg: WHITE, bg: BLACK, ratio: 21, label: pairName(WHITE, BLACK, theme) },
   ]
 }
 
-function pairName(fg: string, bg: string, colors: BrandbookTheme['colors']): string {
-  return [fg, bg].map((hex) => colorName(hex, colors)).join(' / ')
+type ColorNames = Pick<BrandbookTheme, 'colors' | 'labels'>
+
+function pairName(fg: string, bg: string, theme: ColorNames): string {
+  return [fg, bg].map((hex) => colorName(hex, theme)).join(' / ')
 }
 
-function colorName(hex: string, colors: BrandbookTheme['colors']): string {
-  if (hex === WHITE) return 'White'
-  if (hex === BLACK || hex === '#111111') return 'Black'
+function colorName(hex: string, { colors, labels }: ColorNames): string {
+  if (hex === WHITE) return labels.white
+  if (hex === BLACK || hex === '#111111') return labels.black
   return colors.find((color) => color.hex.toLowerCase() === hex)?.name || hex.toUpperCase()
 }
 

@@ -14,6 +14,25 @@ export function patternRepeatSize(recipe: PatternRecipe, isPolish: boolean): str
   return `${centimetres(width)} × ${centimetres(height)} cm`
 }
 
+/** What it shows, and its size. Models get this name instead of the drawing. */
+export type PatternDrawing = `${'fill' | 'diagram'} ${number} ${number}`
+
+const DRAWING = /^(fill|diagram) (\d{2,4}) (\d{2,4})$/
+
+/** Empty for a name that no drawing has. */
+export function drawNamedPattern(
+  recipe: PatternRecipe,
+  drawing: string,
+  id: string,
+  colors: { paper: string; ink: string; accent: string },
+): string {
+  const [, kind, width, height] = DRAWING.exec(drawing) ?? []
+  const own = `${id}-${drawing.replaceAll(' ', '-')}`
+  const size = [Number(width), Number(height)] as const
+  if (kind === 'fill') return patternFill(recipe, ...size, own)
+  return kind ? patternRepeatDiagram(recipe, ...size, own, colors) : ''
+}
+
 /** Fills a part of a page with the pattern. */
 export function patternFill(recipe: PatternRecipe, width: number, height: number, id: string): string {
   return patternSvg(recipe, width, height, 1, id).replace('<svg ', `<svg ${COVERED} `)

@@ -1,13 +1,14 @@
 import { toStoredAddresses } from './brandbook-media.ts'
 
 /**
- * A page as HTML that stands by itself, with every rule that it needs: what a model gets to change. Its logos are only
- * named, as no model could hand back their drawings.
+ * A page as HTML that stands by itself, with every rule that it needs: what a model gets to change. Its logos and
+ * patterns are only named, as no model could hand back their drawings.
  */
 export function serializeBrandbookPage(page: Element): string {
   const clone = page.cloneNode(true) as Element
   for (const tools of clone.querySelectorAll('.bb-photo-tools')) tools.remove()
   for (const logo of clone.querySelectorAll('img[data-bb-logo]')) logo.setAttribute('src', '#logo')
+  for (const pattern of clone.querySelectorAll('[data-bb-pattern]')) pattern.replaceChildren()
   stripComments(clone)
 
   const elements = [clone, ...clone.querySelectorAll('*')]
@@ -31,6 +32,7 @@ function readableRules(sheet: CSSStyleSheet): Iterable<CSSRule> {
   }
 }
 
+/** Without those of pages that were rewritten earlier, which are confined to them. */
 export function collectUsedCssRules(
   rules: Iterable<CSSRule>,
   collected: string[],
@@ -40,7 +42,7 @@ export function collectUsedCssRules(
   for (const rule of rules) {
     if (rule instanceof CSSStyleRule) {
       if (selectorUsesOnly(rule.selectorText, classes, scopes)) collected.push(rule.cssText)
-    } else if (rule instanceof CSSGroupingRule) {
+    } else if (rule instanceof CSSGroupingRule && !(rule instanceof CSSScopeRule)) {
       const inside: string[] = []
       collectUsedCssRules(rule.cssRules, inside, classes, scopes)
       const condition = conditionOf(rule)

@@ -110,12 +110,13 @@ export function usePhotoEdit() {
     turn += 1
   })
 
+  /** Answers whether it has begun. */
   async function start(
     send: (request: PhotoEditVersionRequest, base: PhotoEditVersion) => Promise<PhotoEditHistoryAnswer>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const editId = history.value?.id
     const base = viewed.value
-    if (!editId || !base || busy.value) return
+    if (!editId || !base || busy.value) return false
     isStarting.value = true
     const requestId = crypto.randomUUID()
     try {
@@ -126,8 +127,10 @@ export function usePhotoEdit() {
         // Effects are finished before they are answered.
         viewIfCompleted(requestId)
       }
+      return true
     } catch (error) {
       report(error, translate('photoEdit.generateFailed'))
+      return false
     } finally {
       isStarting.value = false
       reusedFrom.value = null

@@ -7,11 +7,11 @@ import { printPage } from '#desktop/page-output.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { fileStem } from '#main/brands/file-stem.ts'
 import { CANCELED } from '#main/core/channel-errors.ts'
-import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import { requireMediaFile } from '#main/media/media-files.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { listBrandbookImages } from './brandbook-pages.ts'
 
 /** In pixels of a page. */
 const PAGE_SIZE = { width: 1280, height: 960 }
@@ -41,8 +41,7 @@ async function zipBook(
   { stem, pdf, imageFileNames }: { stem: string; pdf: Buffer; imageFileNames: readonly string[] },
 ): Promise<Uint8Array> {
   const files: Zippable = { [`${stem}.pdf`]: [pdf, DEFLATED] }
-  const boardImages = (brand.moodImages ?? []).map(({ fileName }) => fileName)
-  const ownImages = new Set([...boardImages, ...listBrandImageFileNames(brand.id)])
+  const ownImages = new Set(listBrandbookImages(brand))
   const wanted = [...new Set(imageFileNames)].filter((name) => ownImages.has(name))
   for (const name of wanted) {
     const data = await readImage(name)

@@ -5,7 +5,6 @@ import { requireBrand } from '#main/brands/brand-store.ts'
 import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
 import { isRecord } from '#shared/records.ts'
 import {
   boostBrandbookCopy,
@@ -17,6 +16,7 @@ import { exportBrandbook } from './brandbook-export.ts'
 import {
   brandbookPageEditCostCents,
   editBrandbookPage,
+  listBrandbookImages,
   loadBrandbookState,
   saveBrandbookState,
 } from './brandbook-pages.ts'
@@ -45,7 +45,7 @@ export function registerBrandbookIpc(handle: Handle): void {
       })),
     listBrandbookImages: (sent) =>
       tryAnswer('Failed to list brand images.', () => ({
-        fileNames: listBrandImageFileNames(requireBrand(readId(sent)).id),
+        fileNames: listBrandbookImages(requireBrand(readId(sent))),
       })),
     editBrandbookPage: (sent) =>
       tryAnswer('Failed to edit the page.', async () => {

@@ -33,6 +33,14 @@ export function saveBrandbookState(brandId: string, sent: unknown): BrandbookSta
   return state
 }
 
+/** What the user and the model may put on a page. An imported brand has no records of its pictures, only its board. */
+export function listBrandbookImages({ id, moodImages }: Pick<Brand, 'id' | 'moodImages'>): string[] {
+  const board = (moodImages ?? []).flatMap(({ status, fileName }) =>
+    status === 'completed' && fileName ? fileName : [],
+  )
+  return [...new Set([...listBrandImageFileNames(id), ...board])]
+}
+
 interface PageEdit {
   pageId: string
   html: string
@@ -58,8 +66,8 @@ async function writeBrandbookPageEdit(brand: Brand, edit: PageEdit): Promise<str
   if (!instruction) throw new Error('Say what to change on the page.')
   if (!isBrandbookKey(pageId)) throw new Error('Unknown page.')
   if (!html || html.length > PAGE_HTML_MAX_CHARS) throw new Error('The page is too large to edit.')
-  const images = listBrandImageFileNames(brand.id).slice(0, PAGE_EDIT_IMAGE_LIST_MAX)
-  const { content } = await runBrandTextCompletion({
+  const images = listBrandbookImages(brand).slice(0, PAGE_EDIT_IMAGE_LIST_MAX)
+  const { content, finishReason } = await runBrandTextCompletion({
     tier: 'tier_html',
     system: PAGE_EDIT_SYSTEM_PROMPT,
     user: [
@@ -79,6 +87,10 @@ async function writeBrandbookPageEdit(brand: Brand, edit: PageEdit): Promise<str
     recipeTitle: brandRecipeTitle(brand, 'Brandbook'),
     taskLabel: 'Brandbook page edit',
   })
+  // Half a page could look finished. Another model would be paid for the same length.
+  if (finishReason === 'length') {
+    throw new Error('The model ran out of room before the page was complete. Ask for a smaller change.')
+  }
   const page = cleanPageHtml(content)
   if (!page) throw new Error('The model returned a page that could not be used. Try again.')
   writeBrandbookPage(brand.id, pageId, page)
@@ -124,4 +136,5 @@ Hard rules:
 5. Images only from the list, addressed as app-media://media/ followed by the file name. Each stands in a box element of class bb-photo-box, placed absolutely in pixels (left, top, width, height), that holds one <img class="bb-photo" data-bb-slot="…" alt=""> with full width and height and object-fit cover. Kept images keep their slot. A new image gets the slot PAGE_ID:ai-N, with the page id and a number that the page does not use yet.
 6. Paint no picture with CSS: no gradients, glows, blurred shapes or drawn scenes. Flat colour blocks and thin rules are fine. Whatever reads as a picture is an image from the list in the box structure, so that the user can swap it.
 7. The running header and footer (class bb-running) stay unless the instruction says otherwise.
-8. Write in the brand's language. Translate text in another language, such as leaked English notes. No em dashes, no invented facts.`
+8. Write in the brand's language. Translate text in another language, such as leaked English notes. No em dashes, no invented facts.
+9. An element with data-bb-pattern stands empty here and is filled with the brand's pattern when the page is shown. Keep the attribute as it is, and put nothing inside.`

@@ -103,3 +103,20 @@ test('a page is rewritten only with what is one page', async () => {
   assert.equal(cleanPageHtml(outside('"//else.where/a.png"')), PAGE.replace('red', 'none'))
   assert.equal(cleanPageHtml(outside('https://else.where/a.png')), PAGE.replace('red', 'none'))
 })
+
+test('an answer that ran out of room is no page, and an imported brand offers its board', async () => {
+  const { id } = createBrand({ name: 'Rye' })
+  const board = [moodImage('a', { fileName: 'a.png' }), moodImage('b', { status: 'failed', fileName: null })]
+  updateBrand(id, { moodImages: board })
+  const answer = chatAnswer(PAGE)
+  const cut = JSON.parse(
+    JSON.stringify(answer).replaceAll('"finish_reason":"stop"', '"finish_reason":"length"'),
+  )
+  openRouter.answerOnce(CHAT_ROUTE, cut)
+  const before = chats().length
+  const edit = { pageId: 'cover', html: PAGE, instruction: 'Larger' }
+  await assert.rejects(editBrandbookPage(requireBrand(id), edit), /ran out of room/)
+  assert.equal(chats().length, before + 1)
+  assert.match(chats().at(-1)?.user ?? '', /Images you may use:\n- a\.png/)
+  assert.equal(readBrandbookPages(id)['cover'], undefined)
+})

@@ -1,7 +1,7 @@
 import type { GradeSuggestion } from '#bridge/grade.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { mediaFileExists, resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import { GRADE_HISTORY_LIMIT, GRADE_PROMPT_LIMIT } from '#shared/photo-edit/color-grade.ts'
 import { gradePresetParams } from '#shared/photo-edit/grade-presets.ts'
@@ -39,6 +39,7 @@ export async function suggestGrade(sent: unknown, source: 'ui' | 'mcp' = 'ui'): 
 
 async function suggest(sent: unknown, source: 'ui' | 'mcp') {
   const request = await readGradeRequest(sent)
+  if (!(await mediaFileExists(request.fileName))) throw new Error('This photo is no longer in the library.')
   const stats = await measureLibraryImage(request.fileName)
   const { content } = await runBrandTextCompletion({
     system: GRADE_SYSTEM_PROMPT,
