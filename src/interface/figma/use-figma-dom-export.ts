@@ -10,11 +10,13 @@ export function useFigmaDomExport() {
   const { notifySuccess } = useNotify()
   const { isRunning: exporting, run } = useOneCall()
 
-  /** `show` brings the page into the document, where it has to stay for as long as `exporting` holds. */
-  async function exportSheet(show: () => Promise<HTMLElement>, name: string): Promise<void> {
+  /** `show` brings the page into the document, where it has to stay for as long as `exporting` holds; null when it can't. */
+  async function exportSheet(show: () => Promise<HTMLElement | null>, name: string): Promise<void> {
     const saved = await run(async () => {
       const page = await show()
-      await pageSettled(page)
+      if (page) await pageSettled(page)
+      // Somebody who leaves the screen meanwhile takes the page along.
+      if (!page?.isConnected) return { ok: false, error: 'Canceled.', canceled: true }
       const title = `${name.trim() || translate('designSystem.untitled')} Design system`
       return bridge.figmaExportDom(await capturePage(page), title)
     })
