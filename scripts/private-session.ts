@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 
 const INSIDE = 'LUNET_PRIVATE_SESSION'
 
@@ -37,7 +38,7 @@ export async function runInPrivateSession(
     'dbus-run-session',
     [`--config-file=${folder}/bus.conf`, '--', 'sh', `${folder}/keyring.sh`, command, ...args],
     {
-      stdio: 'inherit',
+      stdio: ['inherit', 'inherit', 'pipe'],
       env: {
         ...process.env,
         [INSIDE]: '1',
@@ -47,6 +48,10 @@ export async function runInPrivateSession(
       },
     },
   )
+  createInterface({ input: session.stderr }).on('line', (line) => {
+    // The private bus complains about limits that it doesn't need.
+    if (!line.startsWith('dbus-daemon[')) process.stderr.write(`${line}\n`)
+  })
   const passOn = (signal: NodeJS.Signals) => session.kill(signal)
   process.on('SIGINT', passOn).on('SIGTERM', passOn)
   try {

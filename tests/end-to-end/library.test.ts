@@ -24,6 +24,10 @@ test('an image is found by its prompt, marked, leafed past and deleted', async (
   await page.keyboard.press('ArrowDown')
   await drawer.getByText('number 33').first().waitFor()
   await drawer.getByRole('button', { name: 'Delete forever' }).click()
+  await page
+    .getByRole('dialog', { name: 'Delete this image?' })
+    .getByRole('button', { name: 'Delete forever' })
+    .click()
   await drawer.waitFor({ state: 'detached' })
   await row('gen-33.jpg').waitFor({ state: 'detached' })
   assert.equal(isOnDisk('gen-33.jpg'), false)

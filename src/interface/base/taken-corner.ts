@@ -1,18 +1,22 @@
-import { computed, ref, watch } from 'vue'
+import { computed, shallowReactive, watch } from 'vue'
 
-const takers = ref(0)
+/** Each with the share of the window's width that it covers, in percent. */
+const takers = shallowReactive(new Map<symbol, () => number>())
 
 /** Something has its own buttons in the window's upper right corner, where the notices would cover them. */
-export const isCornerTaken = computed(() => takers.value > 0)
+export const isCornerTaken = computed(() => takers.size > 0)
+/** Notices stand beside a drawer: what has gone wrong in it can be read there. */
+export const takenWidthPct = computed(() => Math.max(0, ...[...takers.values()].map((width) => width())))
 
-/** Call it while a component is set up. */
-export function useTakenCorner(isTaken: () => boolean): void {
+/** Call it while a component is set up. `widthPct` is for what reaches down from the corner. */
+export function useTakenCorner(isTaken: () => boolean, widthPct: () => number = () => 0): void {
   watch(
     isTaken,
     (taken, _before, onCleanup) => {
       if (!taken) return
-      takers.value += 1
-      onCleanup(() => (takers.value -= 1))
+      const taker = Symbol('taker')
+      takers.set(taker, widthPct)
+      onCleanup(() => takers.delete(taker))
     },
     { immediate: true },
   )

@@ -115,6 +115,13 @@ export function briefOf(form: BrandForm, scoring: ArchetypeScoring): BrandBrief 
 }
 
 /** What the brief still lacks, in the words of the form. */
+/** In the order in which the brief asks for them. */
+export function missingBriefFields(form: BrandForm): (keyof BrandForm)[] {
+  const blockers = briefBlockers(form).map((blocker) => (blocker === 'name' ? 'name' : 'companyDescription'))
+  const others = (['industry', 'targetAudience'] as const).filter((field) => !form[field].trim())
+  return [...blockers, ...others]
+}
+
 export function briefIssues(form: BrandForm): string[] {
   const issues = briefBlockers(form).map((blocker) =>
     blocker === 'name'

@@ -199,6 +199,8 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   }
 
   const step = ref(0)
+  /** How often the way on was refused for what is missing. */
+  const refusals = ref(0)
 
   function showBriefIssues(): void {
     toast.add({
@@ -208,6 +210,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
       color: 'warning',
     })
     step.value = 1
+    refusals.value += 1
   }
 
   return {
@@ -227,6 +230,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     logoSaved: () => logoSaves,
     step,
     showBriefIssues,
+    refusals,
     /** An assistant or a link may ask for a step. */
     askedStep(): number | null {
       const asked = Number(route.query['step'] ?? Number.NaN)
