@@ -45,6 +45,7 @@ export interface EventPayloads {
   'brand:settled': [event: { id: string; name: string; status: string; error: string | null; at: number }]
   'brandbook:boosted': [event: { brandId: string; name: string; ok: boolean; error: string | null }]
 
+  /** An empty id when folders or formats have changed. */
   'social:changed': [postId: string]
   'social-render:job': [job: SocialRenderJob]
   'social-render:logo-job': [job: { id: string; svg: string }]

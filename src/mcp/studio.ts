@@ -103,7 +103,7 @@ async function request(method: string, path: string, body = ''): Promise<Answer>
 /** The payload beside `ok`, or the refusal as an error in its own words. */
 function readAnswer({ status, body }: Answer): Facts {
   const { ok, error, ...facts } = parseRecordOrNull(body.toString('utf8')) ?? {}
-  if (ok === true && status === 200) return facts
+  if (ok === true) return facts
   if (error === 'Unauthorized.') throw new Error(NOT_ACCEPTED)
   const reason = trimmedText(error) ?? `Lunet answered with status ${status}.`
   // Some refusals bring what is missing along.

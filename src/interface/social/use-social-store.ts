@@ -23,7 +23,7 @@ export function useSocialStore() {
     deleteCreation: (id: string) => bridge.socialDeleteCreation(id),
     duplicate: (id: string, name: string) => bridge.socialDuplicate({ id, name }),
     dismissRun: (id: string) => bridge.socialDismissRun(id),
-    /** Tells the id of each post that changes anywhere; sometimes it is that of a brand. */
+    /** Tells the id of each post that changes anywhere; sometimes it is that of a brand, or empty. */
     onChanged: (listener: (id: string) => void) => bridge.onSocialChanged(listener),
   }
 }

@@ -1,11 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { errorMessage } from '#main/core/channel-errors.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   deny,
   type DenialReason,
   isGenerationPaused,
   peekMcpRate,
+  type SendCheck,
 } from '#main/spending/account/spend-guard.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { CONTROL_BODY_MAX_BYTES } from '#shared/control/request-limits.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 
@@ -56,14 +58,24 @@ export function answeringBody(work: (body: Fields, context: RouteContext) => Ans
 
 type Answer = object | void | Promise<object | void>
 
-/** For steps whose own errors tell the assistant enough. */
-export async function orRefuse<T>(fallback: string, work: () => T | Promise<T>, status = 400): Promise<T> {
+/** For steps whose own errors tell the assistant enough. The status may follow from what they say. */
+export async function orRefuse<T>(
+  fallback: string,
+  work: () => T | Promise<T>,
+  status: number | ((message: string) => number) = 400,
+): Promise<T> {
   try {
     return await work()
   } catch (error) {
     if (error instanceof Refusal) throw error
-    throw new Refusal(status, errorMessage(error, fallback, 'control'))
+    const message = errorMessage(error, fallback, 'control')
+    throw new Refusal(typeof status === 'number' ? status : status(message), message)
   }
+}
+
+/** For work that has begun and goes on in the background. */
+export function accept(response: ServerResponse, payload: object): void {
+  json(response, 202, { ok: true, ...payload })
 }
 
 export function json(response: ServerResponse, status: number, body: object): void {
@@ -126,10 +138,11 @@ export function refuseOverTextLimit(
 
 /**
  * True when the assistant may start no paid work just now, which has then been answered: it has started too much, or the
- * user has paused the studio. Work in the background would fail only later, where nobody tells the assistant.
+ * user has paused the studio or given it no key. Work in the background would fail only later, where nobody tells the
+ * assistant.
  */
 export function refuseOverMcpRate(response: ServerResponse): boolean {
-  const check = isGenerationPaused() ? PAUSED : peekMcpRate()
+  const check = checkPaidWork()
   if (check.ok) return false
   const { status, message } = refuseByGuard(check)
   json(response, status, { ok: false, error: message })
@@ -149,7 +162,10 @@ export function refuseByGuard({
   return new Refusal(guardStatus(reason), guardMessage(reason, message, retryAfterMs))
 }
 
-const PAUSED = deny('paused', null, 'Generation is paused.')
+export function checkPaidWork(): SendCheck {
+  if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+  return isGenerationPaused() ? deny('paused', null, 'Generation is paused.') : peekMcpRate()
+}
 
 const GUARD_STATUS: Partial<Record<DenialReason, number>> = {
   paused: 409,

@@ -32,6 +32,26 @@ import {
   routeStyleList,
 } from './generation-routes.ts'
 import { routeGrade, routeGradePresets } from './grade-routes.ts'
+import {
+  routeBrandSocialFormatApprove,
+  routeBrandSocialFormatExport,
+  routeBrandSocialFormatGet,
+  routeBrandSocialFormatLayOut,
+  routeBrandSocialFormatRefine,
+  routeBrandSocialFormatReview,
+  routeBrandSocialFormatWrite,
+} from './post-format-routes.ts'
+import {
+  routeBrandSocialFormatsGet,
+  routeBrandSocialFormatsPost,
+  routeBrandSocialOrganize,
+} from './post-organizing-routes.ts'
+import {
+  routeBrandSocialBrief,
+  routeBrandSocialCreate,
+  routeBrandSocialGet,
+  routeBrandSocialWrite,
+} from './post-routes.ts'
 import { routeHealth, routeTelemetryTool } from './service-routes.ts'
 
 type Route = {
@@ -64,6 +84,9 @@ export const ROUTES: readonly Route[] = [
   { method: 'POST', path: '/brand/media', handler: routeBrandMedia },
   { method: 'POST', path: '/brand/focus', handler: routeBrandFocus },
   { method: 'POST', path: '/brand/build', handler: routeBrandBuild },
+  { method: 'POST', path: '/brand/social', handler: routeBrandSocialCreate },
+  { method: 'POST', path: '/brand/social-brief', handler: routeBrandSocialBrief },
+  { method: 'POST', path: '/brand/social-write', handler: routeBrandSocialWrite },
   { method: 'GET', prefix: '/brand/', handler: routeBrandGet },
   { method: 'GET', prefix: '/brand-patterns/', handler: routeBrandPatternsGet },
   { method: 'POST', path: '/brand-patterns/suggest', handler: routeBrandPatternsSuggest },
@@ -71,6 +94,17 @@ export const ROUTES: readonly Route[] = [
   { method: 'POST', path: '/brand-patterns/select', handler: routeBrandPatternsSelect },
   { method: 'POST', path: '/brand-patterns/shots', handler: routeBrandPatternsShots },
   { method: 'GET', path: '/brands', handler: routeBrandList },
+  { method: 'GET', prefix: '/brand-social/', handler: routeBrandSocialGet },
+  { method: 'POST', path: '/brand-social-format/approve', handler: routeBrandSocialFormatApprove },
+  { method: 'POST', path: '/brand-social-format/lay-out', handler: routeBrandSocialFormatLayOut },
+  { method: 'POST', path: '/brand-social-format/write', handler: routeBrandSocialFormatWrite },
+  { method: 'POST', path: '/brand-social-format/refine', handler: routeBrandSocialFormatRefine },
+  { method: 'POST', path: '/brand-social-format/review', handler: routeBrandSocialFormatReview },
+  { method: 'POST', path: '/brand-social-format/export', handler: routeBrandSocialFormatExport },
+  { method: 'GET', prefix: '/brand-social-format/', handler: routeBrandSocialFormatGet },
+  { method: 'POST', path: '/brand-social-posts/organize', handler: routeBrandSocialOrganize },
+  { method: 'GET', path: '/brand-social-formats', handler: routeBrandSocialFormatsGet },
+  { method: 'POST', path: '/brand-social-formats', handler: routeBrandSocialFormatsPost },
   { method: 'POST', path: '/dev/tobrin-classify', developmentOnly: true, handler: routeDevTobrinClassify },
   { method: 'POST', path: '/dev/tobrin-raw', developmentOnly: true, handler: routeDevTobrinRaw },
 ]

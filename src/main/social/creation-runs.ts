@@ -45,6 +45,11 @@ export function announcePost(id: string): void {
   broadcast('social:changed', id)
 }
 
+/** Folders or formats have changed: whoever lists posts reads all of it again. */
+export function announceAllPosts(): void {
+  broadcast('social:changed', '')
+}
+
 interface RunOptions {
   /** In the log. */
   label: string

@@ -40,8 +40,12 @@ export function usePostLists(notifyError: (cause: unknown) => void) {
     }
   }
 
-  /** The id may be that of a brand, which has got its first post or is gone with all of them. */
+  /**
+   * The id may be that of a brand, which has got its first post or is gone with all of them. Without one, folders or
+   * formats have changed.
+   */
   async function refresh(id: string): Promise<void> {
+    if (!id) return load()
     const isBrand = () => brands.value.some((brand) => brand.id === id)
     // It may be forgotten by the time its posts are asked for.
     const wasBrand = isBrand()

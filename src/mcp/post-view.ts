@@ -1,0 +1,70 @@
+import type { AgentPost, AgentPostFormat } from '#shared/control/agent-posts.ts'
+import { isRecord } from '#shared/records.ts'
+import { type Block, facts, fits, text } from './blocks.ts'
+import type { Facts } from './studio.ts'
+
+/** A layout as it is stored, with what can be said about it. */
+export function describeLayout(answer: Facts, format: string): Block[] {
+  const post = readPost(answer)
+  const { notes, checks, preview } = answer
+  const { reply } = post
+  const blocks = [
+    facts({ post: describePost(post), format, ...(reply && { reply }), notes, checks }),
+    text(nextPostStep(post)),
+  ]
+  return [...blocks, ...showPicture({ line: `${post.name}, ${format}`, ...asRecord(preview) }, blocks)]
+}
+
+/** Nothing where there is no picture. */
+export function showPicture({ line, mimeType, base64 }: Facts, others: readonly Block[]): Block[] {
+  if (typeof mimeType !== 'string' || typeof base64 !== 'string') return []
+  const shown: Block[] = [text(String(line)), { type: 'image', mimeType, data: base64 }]
+  return fits([...others, ...shown])
+    ? shown
+    : [text(`${String(line)}: too large to be shown beside the rest.`)]
+}
+
+/** The studio sends its own records. */
+export function readPost({ creation }: Facts): AgentPost {
+  return creation as AgentPost
+}
+
+export function asRecord(value: unknown): Facts {
+  return isRecord(value) ? value : {}
+}
+
+/** What an assistant needs of a post. */
+export function describePost({ id, name, folder, approved, formats, texts }: AgentPost) {
+  return {
+    id,
+    name,
+    folder: folder?.name ?? null,
+    approved,
+    formats: Object.fromEntries(formats.map((format) => [format.id, stateOf(format)])),
+    texts: texts.filter(({ hidden }) => !hidden).map((layer) => layer.text),
+  }
+}
+
+function stateOf({ laidOut, pendingSlots, pendingError }: AgentPostFormat): string {
+  if (!laidOut) return 'not laid out'
+  if (pendingError) return `without a picture that could not be made: ${pendingError}`
+  return pendingSlots.length > 0 ? 'waiting for its pictures' : 'finished'
+}
+
+/** Work that ends by itself, on the layouts or on their pictures. */
+export function isBeingMade({ run, formats }: AgentPost): boolean {
+  const isDrawn = formats.some(({ pendingSlots, pendingError }) => pendingSlots.length > 0 && !pendingError)
+  return isDrawn || (run !== null && !run.error)
+}
+
+export function nextPostStep(post: AgentPost): string {
+  const { run, formats } = post
+  if (isBeingMade(post)) return 'Lunet is working on it. Next: get_post waits for it, usually 1 to 4 minutes.'
+  const failure = run?.error
+    ? `The last work on it failed: ${run.error} Tell the user before you try again: it may cost again. `
+    : ''
+  const missing = formats.filter(({ laidOut }) => !laidOut).map(({ id }) => id)
+  if (missing.length === 0) return `${failure}Next: export_post, when the user likes it.`
+  if (missing.length === formats.length) return `${failure}It has no layout yet.`
+  return `${failure}Next, if the user likes it: adapt_post lays out what is missing (${missing.join(', ')}).`
+}
