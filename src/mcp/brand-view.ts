@@ -52,7 +52,7 @@ export function isBeingBuilt({ status, buildState }: Brand): boolean {
 export function nextStep(brand: Brand, completeness: unknown): string {
   const choice = brand.buildState && USER_CHOOSES[brand.buildState.stage]
   if (choice) {
-    return `Next: the user chooses ${choice} in Lunet's window, which shows them now. Tell them, and look again with get_brand when they have.`
+    return `Next: the user chooses ${choice} in Lunet's window, which shows the proposals now. Tell them, and look again with get_brand when they have chosen.`
   }
   if (isBeingBuilt(brand)) return 'Next: Lunet is making it. get_brand with wait true follows it.'
   if (brand.generationError) {

@@ -8,12 +8,16 @@ export function describeLayout(answer: Facts, format: string): Block[] {
   const post = readPost(answer)
   const { notes, checks, preview } = answer
   const { reply } = post
+  const hasFaults = Array.isArray(checks) && checks.some((line) => String(line).startsWith('ERROR'))
   const blocks = [
     facts({ post: describePost(post), format, ...(reply && { reply }), notes, checks }),
-    text(nextPostStep(post)),
+    text(hasFaults && !isBeingMade(post) ? MEND : nextPostStep(post)),
   ]
   return [...blocks, ...showPicture({ line: `${post.name}, ${format}`, ...asRecord(preview) }, blocks)]
 }
+
+const MEND =
+  'Next: look whether the errors show on the picture, and mend those that do: write_post_format yourself, or refine_post.'
 
 /** Nothing where there is no picture. */
 export function showPicture({ line, mimeType, base64 }: Facts, others: readonly Block[]): Block[] {
@@ -60,11 +64,13 @@ export function isBeingMade({ run, formats }: AgentPost): boolean {
 export function nextPostStep(post: AgentPost): string {
   const { run, formats } = post
   if (isBeingMade(post)) return 'Lunet is working on it. Next: get_post waits for it, usually 1 to 4 minutes.'
-  const failure = run?.error
-    ? `The last work on it failed: ${run.error} Tell the user before you try again: it may cost again. `
-    : ''
   const missing = formats.filter(({ laidOut }) => !laidOut).map(({ id }) => id)
-  if (missing.length === 0) return `${failure}Next: export_post, when the user likes it.`
-  if (missing.length === formats.length) return `${failure}It has no layout yet.`
-  return `${failure}Next, if the user likes it: adapt_post lays out what is missing (${missing.join(', ')}).`
+  const next =
+    missing.length === formats.length
+      ? 'The post is empty: delete_post removes it, create_posts or write_post makes another one.'
+      : missing.length > 0
+        ? `Next, if the user likes it: adapt_post lays out what is missing (${missing.join(', ')}).`
+        : 'Next: export_post, when the user likes it.'
+  if (!run?.error) return next
+  return `The last work on it failed: ${run.error}\nTell the user before you try again: it may cost again. ${next}`
 }

@@ -29,7 +29,7 @@ export async function tellStudio(path: string, body: object): Promise<Facts> {
   const text = JSON.stringify(body)
   const size = Buffer.byteLength(text)
   if (size > CONTROL_BODY_MAX_BYTES) {
-    const [mb, limit] = [size, CONTROL_BODY_MAX_BYTES].map((bytes) => (bytes / 1_000_000).toFixed(1))
+    const [mb, limit] = [size, CONTROL_BODY_MAX_BYTES].map((bytes) => Math.ceil(bytes / 100_000) / 10)
     throw new Error(`This is ${mb} MB, and Lunet takes at most ${limit} MB at once. Send less.`)
   }
   return readAnswer(await request('POST', path, text))

@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict'
-import { appendFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { after, test } from 'node:test'
 import { getMcpConfigForManifest, unpackExtension, validateManifest } from '@anthropic-ai/mcpb'
 import { connectAssistant, type ServerEntry } from '../support/assistant.ts'
+import { addReadyBrand } from '../support/brands.ts'
+import { writtenLayout } from '../support/post-writers.ts'
 import { until } from '../support/until.ts'
 import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
@@ -14,6 +16,7 @@ const settings = privateFolder()
 const variables = { XDG_CONFIG_HOME: settings }
 const { dataFolder, open, close } = await prepareStudio()
 after(close)
+const brandId = addReadyBrand('Salt')
 
 test('the extension from the settings brings an assistant into the studio', async () => {
   const { page, openings, close: quit } = await open({ program, variables })
@@ -127,6 +130,36 @@ test('the window follows an assistant to its brand, and nobody loses what they t
 
   await page.evaluate(() => (location.hash = '#/'))
   await until(async () => (await page.getByRole('textbox').first().inputValue()) === 'A fox in the snow')
+  await assistant.close()
+  await quit()
+})
+
+test('a post that an assistant designs is reviewed, laid out anew and exported', async () => {
+  const { page, close: quit } = await open()
+  const assistant = await connectAssistant({ entry: entryOf(dataFolder) })
+  const brief = await assistant.call('get_post_brief', { brandId, brief: 'Our loaf' })
+  assert.match(brief.text, /Our loaf.*Next: write_post .* fileNames, in this order: \[\]/s)
+  const { layers, ...design } = writtenLayout('Baked before noon')
+  const template = { ...design, layers: layers.filter(({ type }) => type === 'text') }
+  const written = await assistant.call('write_post', { brandId, template, fileNames: [] })
+  assert.equal(written.pictures.length, 1, 'it sees what it has designed')
+  await page.waitForURL(`**/brands/${brandId}`)
+
+  await page.evaluate((id) => (location.hash = `#/social?brand=${id}`), brandId)
+  const post = { brandId, postId: (written.facts['post'] as { id: string }).id }
+  await assistant.call('review_post', { ...post, format: 'portrait' })
+  assert.match((await assistant.call('get_post', post)).text, /"reply":"The headline was too quiet/)
+  await assistant.call('adapt_post', { ...post, formats: ['square', 'vertical'] })
+  const laidOut = await assistant.call('get_post', { ...post, format: 'vertical' })
+  assert.match(laidOut.text, /"square":"finished","vertical":"finished"/)
+  await page.getByText('9:16').waitFor()
+  const { facts } = await assistant.call('export_post', post)
+  const files = facts['files'] as { path: string; width: number; height: number }[]
+  assert.deepEqual(
+    files.map(({ width, height }) => width / height),
+    [4 / 5, 1, 9 / 16],
+  )
+  assert.ok(files.every(({ path }) => existsSync(path)))
   await assistant.close()
   await quit()
 })

@@ -66,6 +66,8 @@ export function useBrandOpening(
     else if (askedStep === step) wizard.openInspirationReview(step)
     else brief.step.value = 1
     if (flags.value.drawerOwnsScreen) build.showRunningBuild()
+    // That of a finished build would cover what the brand was opened for.
+    else build.closeDrawer(build.mode.value)
   }
 
   async function forgetAskedStep(): Promise<void> {

@@ -49,7 +49,8 @@ export async function saveBrandAttachment(
   // A link may have led to it.
   if (isSvgName(file.path)) return refuseSvg(file.path)
   const saved = await saveReferenceUpload(basename(file.path), file.data)
-  return saved.ok ? { ...saved, logoSvgFileName: null } : saved
+  // Several may have been named.
+  return saved.ok ? { ...saved, logoSvgFileName: null } : failure(`"${file.path}": ${saved.error}`)
 }
 
 async function libraryImage(fileName: string): Promise<AgentFile> {

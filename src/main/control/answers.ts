@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
+  checkBalance,
   deny,
   type DenialReason,
   isGenerationPaused,
@@ -138,8 +139,8 @@ export function refuseOverTextLimit(
 
 /**
  * True when the assistant may start no paid work just now, which has then been answered: it has started too much, or the
- * user has paused the studio or given it no key. Work in the background would fail only later, where nobody tells the
- * assistant.
+ * user has paused the studio, or left it without a key or credit. Work in the background would fail only later, where
+ * nobody tells the assistant.
  */
 export function refuseOverMcpRate(response: ServerResponse): boolean {
   const check = checkPaidWork()
@@ -164,7 +165,9 @@ export function refuseByGuard({
 
 export function checkPaidWork(): SendCheck {
   if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
-  return isGenerationPaused() ? deny('paused', null, 'Generation is paused.') : peekMcpRate()
+  if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
+  const balance = checkBalance(null)
+  return balance.ok ? peekMcpRate() : balance
 }
 
 const GUARD_STATUS: Partial<Record<DenialReason, number>> = {

@@ -27,7 +27,7 @@ export const getPostBrief = defineTool({
   name: 'get_post_brief',
   title: 'Get the brief for a new post',
   description:
-    "All that you need to design a post for a brand yourself: the brand, its pictures, the rules of design and the form of a layout. Free, immediate, and long: about 8,000 words. This is the way when the user asks you for a post. Next: write_post. To leave the design to Lunet's own models, create_posts.",
+    "All that you need to design a post for a brand yourself: the brand, its pictures, the rules of design and the form of a layout. Free, immediate, and long: about 5,000 words. This is the way when the user asks you for a post. Next: write_post. To leave the design to Lunet's own models, create_posts.",
   effect: 'reads',
   input: z.object({
     brandId,
@@ -80,7 +80,7 @@ export const getFormatBrief = defineTool({
   name: 'get_format_brief',
   title: 'Get the brief for one format of a post',
   description:
-    'All that you need to lay an existing post out for one more format yourself, or to rewrite a layout that it has. Free, immediate, and long: about 8,000 words. Next: write_post_format.',
+    'All that you need to lay an existing post out for one more format yourself, or to rewrite a layout that it has. Free, immediate, and long: about 5,000 words. Next: write_post_format.',
   effect: 'reads',
   input: z.object({ brandId, postId, format: postFormat }),
   run: async (input) => {

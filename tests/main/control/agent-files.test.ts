@@ -44,6 +44,7 @@ test('what is no ordinary image is refused by name', async () => {
   execFileSync('mkfifo', [at('pipe.png')])
   symlinkSync(at('secret.txt'), at('innocent.png'))
   symlinkSync(at('logo.svg'), at('drawing.png'))
+  writeFileSync(at('disguised.png'), drawing)
   const refusals: Record<string, string> = {
     '': 'Each image is a file name from the app or an absolute path.',
     'gen-gone.png': '"gen-gone.png" is not in the app\'s media folder.',
@@ -56,6 +57,7 @@ test('what is no ordinary image is refused by name', async () => {
     [at('huge.png')]: `"${at('huge.png')}" is 31.3MB — over the 25MB limit.`,
     [at('logo.svg')]: `"${at('logo.svg')}" is an svg; a reference must be a png/jpg/webp/gif.`,
     [at('drawing.png')]: `"${at('logo.svg')}" is an svg; a reference must be a png/jpg/webp/gif.`,
+    [at('disguised.png')]: `"${at('disguised.png')}": The image content does not match its file extension.`,
   }
   for (const [given, error] of Object.entries(refusals)) {
     assert.deepEqual(await importReferenceImage(given), { ok: false, error })

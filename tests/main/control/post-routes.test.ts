@@ -41,11 +41,11 @@ const atRest = (id: string) => until(() => getSocialCreation(id)?.run === null)
 
 test('a post that an assistant writes goes all the way to its other formats', async () => {
   const brief = await ask('/brand/social-brief', { brandId, brief: 'Our loaf', format: 'square' })
-  const { system, user, fileNames, formatInfo, contract } = brief.body as Record<string, never>
-  assert.match(system, /art director/)
-  assert.match(user, /Our loaf/)
-  assert.ok(String(system).includes(contract))
-  assert.deepEqual([fileNames, (formatInfo as { px: object }).px], [['photo-0.jpg'], { w: 1080, h: 1080 }])
+  const { system, user, fileNames, contract } = brief.body
+  assert.match(String(system), /art director/)
+  assert.match(String(user), /Our loaf/)
+  assert.ok(String(system).includes(String(contract)))
+  assert.deepEqual(fileNames, ['photo-0.jpg'])
 
   const written = { brandId, template: writtenLayout(), format: 'square', fileNames, folder: 'Launch' }
   const { status, body } = await ask('/brand/social-write', { ...written, writtenBy: 'Agent One 4!' })

@@ -160,6 +160,7 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
     isStarting,
     isDeciding,
     drawerOpen,
+    closeDrawer,
     startBuild,
     editBrief,
     retry,

@@ -1,4 +1,5 @@
 import { getBrand } from '#main/brands/brand-store.ts'
+import { PaidCallError } from '#main/core/paid-call-error.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { textOrEmpty } from '#shared/records.ts'
@@ -47,6 +48,7 @@ export async function reviewCreationLayout(id: string, format: string): Promise<
   if (!review) {
     return skipped('the post could not be rendered for the reviewer, or the answer was unusable')
   }
+  if (review.verdict === 'skipped') return review
   if (!isSameLayout(layout, getSocialCreation(id)?.layouts[format])) {
     return skipped('the post changed while the review ran')
   }
@@ -75,7 +77,7 @@ export interface ReviewRequest {
 }
 
 type Review =
-  | { verdict: 'ok'; reply: string }
+  | { verdict: 'ok' | 'skipped'; reply: string }
   | {
       verdict: 'fixed'
       reply: string
@@ -89,7 +91,8 @@ export async function reviewSocialTemplate(request: ReviewRequest): Promise<Revi
     return await askReviewer(request)
   } catch (error) {
     if (getSocialCreation(request.post.id)) console.warn('[brand-social] review failed:', error)
-    return null
+    // Such as an account without credit: another try would end the same.
+    return error instanceof PaidCallError ? { verdict: 'skipped', reply: error.message } : null
   }
 }
 
