@@ -25,7 +25,7 @@ export const listBrands = defineTool({
   name: 'list_brands',
   title: 'List brands',
   description:
-    "The user's brands, the most recently changed first. Free, immediate. Those with ready true can be used in generate_images and for posts; for the others get_brand tells what is missing.",
+    "The user's brands, the most recently changed first. Free, immediate. Those with ready true can be used in generate_images and get posts (get_post_brief); for the others get_brand tells what is missing.",
   effect: 'reads',
   input: z.object({ search: z.string().optional().describe('A part of the name.') }),
   run: async ({ search = '' }) => [facts(await askStudio(`/brands?q=${encodeURIComponent(search)}`))],
@@ -35,7 +35,7 @@ export const getBrand = defineTool({
   name: 'get_brand',
   title: 'Get a brand',
   description:
-    'One brand: its brief, palette, typefaces, logo, board and, while it is being built, the stage and who has to act next. completeness lists what the brief still misses. Free.',
+    'One brand: its brief, palette, typefaces, logo, board and, while it is being built, the stage and who has to act next. Free, immediate. completeness lists what the brief still misses.',
   effect: 'reads',
   input: z.object({
     brandId,
@@ -60,7 +60,7 @@ export const getBrand = defineTool({
 export const startBrand = defineTool({
   name: 'start_brand',
   title: 'Start a new brand',
-  description: `Begins a brand in Lunet (the user may call it Vellumtide or Corvane) and opens it in the window. Use it when they say "I want to build a brand". Free. Then talk with them, a few questions at a time, and save each part as soon as you know enough: save_brand_brief, save_brand_personality, save_brand_direction. If they have a logo, product photos or images that they like, add_brand_files. When completeness.ready is true, build_brand makes the brand.`,
+  description: `Begins a brand in Lunet (the user may call it Vellumtide or Corvane) and opens it in the window. Free, immediate. Use it when they say "I want to build a brand". Then talk with them, a few questions at a time, and save each part as soon as you know enough: save_brand_brief, save_brand_personality, save_brand_direction. If they have a logo, product photos or images that they like, add_brand_files. When completeness.ready is true, build_brand makes the brand.`,
   effect: 'changes',
   input: z.object({ name: z.string().optional().describe('Leave it out while there is none yet.') }),
   run: async (input) => describeProgress(await tellStudio('/brand/start', input)),

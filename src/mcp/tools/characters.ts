@@ -8,6 +8,7 @@ import { defineTool } from '../tool.ts'
 import { waitFor } from '../wait-for.ts'
 import { imageReference } from './images.ts'
 
+const characterId = z.string().describe('From list_characters.')
 const IN_WORK = ['analyzing', 'face', 'body']
 const next = text('Next: get_character waits until its sheets are finished, in 1 to 5 minutes.')
 
@@ -27,10 +28,10 @@ export const getCharacter = defineTool({
   description:
     'One character with pictures of its face and body sheet. Free. While the character is being made it waits up to half a minute: call it again until status is done. With status error, tell the user why (error); they can try again in the window.',
   effect: 'reads',
-  input: z.object({ characterId: z.string() }),
-  run: async ({ characterId }) => {
+  input: z.object({ characterId }),
+  run: async ({ characterId: id }) => {
     const read = async () => {
-      const { character } = await askStudio(`/character/${encodeURIComponent(characterId)}`)
+      const { character } = await askStudio(`/character/${encodeURIComponent(id)}`)
       return isRecord(character) ? character : {}
     }
     const character = await waitFor(read, ({ status }) => !IN_WORK.includes(String(status)))
@@ -45,7 +46,7 @@ export const createCharacter = defineTool({
   name: 'create_character',
   title: 'Make a character',
   description:
-    'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 50 cents. Answers at once; the work takes 1 to 5 minutes.',
+    'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 50 cents. Answers at once; it takes 1 to 5 minutes, get_character waits for it.',
   effect: 'spends',
   resultIn: 'list_characters',
   input: z.object({
@@ -77,11 +78,11 @@ export const refineCharacter = defineTool({
   name: 'refine_character',
   title: 'Change a character',
   description:
-    'Makes a new version of a character in which only what you name has changed. Paid like a new character (costCents). Answers at once; the work takes 1 to 5 minutes. The user can go back to earlier versions in the window.',
+    'Makes a new version of a character in which only what you name has changed. Paid like a new character (costCents). Answers at once; it takes 1 to 5 minutes, get_character waits for it. The user can go back to earlier versions in the window.',
   effect: 'spends',
   resultIn: 'get_character',
   input: z.object({
-    characterId: z.string(),
+    characterId,
     instruction: z.string().min(1).max(2000).describe('Such as "shorter hair, and a green coat".'),
   }),
   run: async (input) => [facts(await tellStudio('/character/refine', input)), next],

@@ -37,7 +37,7 @@ export const listStyles = defineTool({
 export const generateImages = defineTool({
   name: 'generate_images',
   title: 'Make images',
-  description: `Makes 1 to ${MCP_GENERATION_MAX_COUNT} images from a description, if wanted with a brand, a visual style, a character and reference images. Paid: usually 2 to 13 cents for each image. Starts at once and answers with jobIds; get_images waits for the finished images, which takes 10 seconds to 3 minutes. Where the model can't do what you ask, the nearest is used and named in a …Change member.`,
+  description: `Makes 1 to ${MCP_GENERATION_MAX_COUNT} images from a description, if wanted with a brand, a visual style, a character and reference images. Paid: usually 2 to 13 cents for each image. Answers at once with jobIds; it takes 10 seconds to 3 minutes, get_images waits for it. Where the model can't do what you ask, the nearest is used and named in a …Change member.`,
   effect: 'spends',
   input: z.object({
     prompt: z

@@ -87,7 +87,7 @@ export const makePackshots = defineTool({
   name: 'make_packshots',
   title: 'Show patterns on objects',
   description:
-    "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: about 25 cents. Answers at once; they are ready in 1 to 3 minutes, see get_brand_patterns.",
+    "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: about 25 cents. Answers at once; it takes 1 to 3 minutes, then get_brand_patterns shows them.",
   effect: 'spends',
   resultIn: 'get_brand_patterns',
   input: z.object({ brandId }),

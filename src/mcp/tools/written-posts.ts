@@ -28,7 +28,8 @@ export const getPostBrief = defineTool({
   title: 'Get the brief for a new post',
   description:
     "All that you need to design a post for a brand yourself: the brand, its pictures, the rules of design and the form of a layout. Free, immediate, and long: about 5,000 words. This is the way when the user asks you for a post. Next: write_post. To leave the design to Lunet's own models, create_posts.",
-  effect: 'reads',
+  // Pictures from elsewhere are taken into the library.
+  effect: 'changes',
   input: z.object({
     brandId,
     brief: postBrief.optional().describe('What the post is about, in the words of the user.'),

@@ -77,7 +77,8 @@ export interface ReviewRequest {
 }
 
 type Review =
-  | { verdict: 'ok' | 'skipped'; reply: string }
+  | { verdict: 'ok'; reply: string }
+  | { verdict: 'skipped'; reply: string }
   | {
       verdict: 'fixed'
       reply: string
