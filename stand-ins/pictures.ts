@@ -4,7 +4,9 @@ import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
 import { drawMark } from './marks.ts'
 import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
 import { type Seeded, seeded } from './seeded.ts'
+import { drawSetting } from './settings.ts'
 import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
+import { BACKGROUNDS, drawThing, type Thing, thingsIn } from './things.ts'
 
 /** The members of an images request that the drawing follows. */
 export interface PictureRequest {
@@ -33,8 +35,8 @@ let drawn = 0
 
 /** A picture of the asked shape, format and background. Vector models answer with a logo. */
 export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer> {
-  drawn += 1
-  const chance = seeded(`${drawn} ${request.prompt}`)
+  const number = (drawn += 1)
+  const chance = seeded(`${number} ${request.prompt}`)
   if (/vector/i.test(request.model)) {
     const mark = drawMark(request.prompt, chance)
     const drawing = Buffer.from(mark.svg)
@@ -44,7 +46,7 @@ export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer
   }
   const { width, height } = pictureSize(request)
   const picture = await paint(request, { width, height }, chance)
-  if (drawn % WEBP_EVERY === 0) return answer(await picture.webp({ quality: 95 }).toBuffer(), 'image/webp')
+  if (number % WEBP_EVERY === 0) return answer(await picture.webp({ quality: 95 }).toBuffer(), 'image/webp')
   if (request.output_format === 'jpeg') {
     return answer(
       await picture.flatten({ background: '#ffffff' }).jpeg({ quality: 88 }).toBuffer(),
@@ -60,10 +62,13 @@ interface Size {
 }
 
 async function paint(request: PictureRequest, size: Size, chance: Seeded): Promise<Sharp> {
-  const subject = drawSubject(size, chance)
+  const wish = wishIn(request.prompt)
+  const things = thingsIn(wish)
+  const subject = drawSubjects(things, size, chance)
   if (request.background === 'transparent') return sharp(svg(size, subject))
   const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
-  if (keyed) return sharp(svg(size, `${fill(size, keyed)}${subject}`))
+  if (keyed)
+    return sharp(svg(size, `<rect width="${size.width}" height="${size.height}" fill="${keyed}"/>${subject}`))
   const references = (request.input_references ?? []).map(({ image_url: { url } }) => url)
   if (asksForStyleSheet(request.prompt)) {
     return sharp(await drawStyleSheet(request.prompt, references.map(bytesOf), size.width))
@@ -72,21 +77,27 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     return sharp(svg(size, drawCharacterSheet(request.prompt, size)))
   }
   if (asksForPhotoEdit(request.prompt)) {
-    const drawThing = (box: Size) => svg(box, drawSubject(box, chance))
-    return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawThing)
+    const drawWanted = (box: Size) => svg(box, drawSubjects(things, box, chance))
+    return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawWanted)
   }
   const [reference] = references
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
   const forBrand =
     (namesReferences || !reference) && drawBrandPicture(request.prompt, references, size, chance)
   if (forBrand) return sharp(svg(size, forBrand))
-  if (namesReferences) return putIntoScene(references, size, chance)
+  const scene = drawSetting(wish, size, chance)
+  if (namesReferences) return putIntoScene(references, size, scene)
   if (reference) return repaint(reference, size, chance)
-  return sharp(svg(size, drawScene(size, chance) + subject))
+  return sharp(svg(size, scene + subject))
 }
 
-/** References that shall appear in the picture stand side by side before the hills. */
-async function putIntoScene(dataUrls: readonly string[], size: Size, chance: Seeded): Promise<Sharp> {
+/** What somebody typed; the studio adds rules of its own in paragraphs behind it. */
+function wishIn(prompt: string): string {
+  return prompt.split('\n\n').slice(0, 2).join(' ')
+}
+
+/** References that shall appear in the picture stand side by side in its scene. */
+async function putIntoScene(dataUrls: readonly string[], size: Size, scene: string): Promise<Sharp> {
   const side = Math.round(Math.min(size.height * 0.6, (size.width * 0.8) / dataUrls.length))
   const gap = (size.width - side * dataUrls.length) / (dataUrls.length + 1)
   const things = dataUrls.map(async (dataUrl, index) => ({
@@ -98,7 +109,7 @@ async function putIntoScene(dataUrls: readonly string[], size: Size, chance: See
     left: Math.round(gap + index * (side + gap)),
     top: Math.round(size.height * 0.9 - side),
   }))
-  return sharp(svg(size, drawScene(size, chance))).composite(await Promise.all(things))
+  return sharp(svg(size, scene)).composite(await Promise.all(things))
 }
 
 /** With references the picture resembles the first one, so that an edit looks like an edit. */
@@ -128,36 +139,33 @@ function pictureSize(request: PictureRequest): Size {
   return { width: Math.round(width), height: Math.round(height) }
 }
 
-const PALETTES = [
-  ['#1b2a49', '#e8a87c', '#c38d9e', '#41b3a3', '#fbeec1'],
-  ['#22223b', '#4a4e69', '#9a8c98', '#c9ada7', '#f2e9e4'],
-  ['#264653', '#2a9d8f', '#e9c46a', '#f4a261', '#e76f51'],
-  ['#10243f', '#335c81', '#65afff', '#b8d8ff', '#ffd9a0'],
-  ['#3d2c2e', '#7a4b4b', '#d9846b', '#f0c987', '#fff4dd'],
-  ['#0b3d2e', '#2f6f4f', '#8fb573', '#dde5b6', '#f7f3d7'],
-] as const
+const LINE = '#2b2d33'
+const BODIES = ['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d'] as const
+const MOST_THINGS = 3
 
-/** Sky, sun and hills. */
-function drawScene({ width, height }: Size, chance: Seeded): string {
-  const [dark, far, near, light, sky] = chance.pick(PALETTES)
-  const hills = [far, near, dark].map((color, layer) => {
-    const top = height * (0.5 + layer * 0.14)
-    const [waves, shift] = [chance.between(1.2, 3), chance.between(0, 6)]
-    const points = Array.from({ length: 41 }, (_, step) => {
-      const x = (width * step) / 40
-      return `${x.toFixed(1)},${(top - Math.sin((step / 40) * waves * Math.PI + shift) * height * 0.07).toFixed(1)}`
+/** The first thing stands large in the middle, others smaller at its sides. */
+function drawSubjects(things: readonly Thing[], size: Size, chance: Seeded): string {
+  if (things.length === 0) return drawSubject(size, chance)
+  const objects = things.filter(({ name }) => !BACKGROUNDS.has(name))
+  const side = Math.min(size.width, size.height)
+  return (objects.length > 0 ? objects : things)
+    .slice(0, MOST_THINGS)
+    .map(({ name, color }, index) => {
+      const share = index === 0 ? 0.56 : 0.26
+      const across = [0, 0.35, -0.35][index]! * Math.min(size.width, side * 1.3)
+      const [x, y] = [size.width / 2 + across, size.height * (index === 0 ? 0.55 : 0.7)]
+      const turn = chance.between(-4, 4).toFixed(1)
+      const drawing = drawThing(name, { body: color ?? chance.pick(BODIES), line: LINE })
+      return `<g transform="translate(${x} ${y}) rotate(${turn}) scale(${(side * share) / 256}) translate(-128 -128)">${drawing}</g>`
     })
-    return `<polygon points="0,${height} ${points.join(' ')} ${width},${height}" fill="${color}"/>`
-  })
-  const sun = `<circle cx="${width * chance.between(0.15, 0.85)}" cy="${height * chance.between(0.15, 0.38)}" r="${Math.min(width, height) * chance.between(0.06, 0.13)}" fill="#fffbe8"/>`
-  return `<linearGradient id="sky" x2="0" y2="1"><stop stop-color="${light}"/><stop offset=".7" stop-color="${sky}"/></linearGradient>
-    ${fill({ width, height }, 'url(#sky)')}${sun}${hills.join('')}`
+    .toReversed()
+    .join('')
 }
 
 /** One thing in the middle with a margin on all sides: a vessel, a fruit or a tree. */
 function drawSubject({ width, height }: Size, chance: Seeded): string {
-  const [dark, , , light] = chance.pick(PALETTES)
-  const color = chance.pick(['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d'])
+  const [dark, light] = [LINE, '#f4e4c8']
+  const color = chance.pick(BODIES)
   const shape = chance.pick([
     `<path d="M-22-60h44v26c34 12 42 40 42 62 0 34-24 52-64 52s-64-18-64-52c0-22 8-50 42-62z" fill="${color}"/><path d="M-30-70h60v16h-60z" fill="${dark}"/><path d="M-44 10c4-20 14-30 26-36" stroke="${light}" stroke-width="8" fill="none" stroke-linecap="round"/>`,
     `<circle r="62" cy="14" fill="${color}"/><path d="M0-46c0-18 8-28 20-34" stroke="${dark}" stroke-width="8" fill="none" stroke-linecap="round"/><path d="M4-56c18-22 42-18 52-10-14 18-36 22-52 10z" fill="#4f8a4b"/><ellipse cx="-24" cy="-10" rx="14" ry="20" fill="#fff" opacity=".35"/>`,
@@ -166,10 +174,6 @@ function drawSubject({ width, height }: Size, chance: Seeded): string {
   const scale = (Math.min(width, height) / 200) * chance.between(0.8, 1.05)
   const turn = chance.between(-6, 6).toFixed(1)
   return `<g transform="translate(${width / 2} ${height * 0.54}) scale(${scale.toFixed(2)}) rotate(${turn})">${shape}</g>`
-}
-
-function fill({ width, height }: Size, color: string): string {
-  return `<rect width="${width}" height="${height}" fill="${color}"/>`
 }
 
 function svg({ width, height }: Size, content: string): Buffer {

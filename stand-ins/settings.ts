@@ -1,0 +1,106 @@
+import type { Seeded } from './seeded.ts'
+import { colorsIn } from './things.ts'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** From the darkest to the lightest. */
+type Palette = readonly [dark: string, far: string, near: string, light: string, sky: string]
+
+const PALETTES: readonly Palette[] = [
+  ['#1b2a49', '#e8a87c', '#c38d9e', '#41b3a3', '#fbeec1'],
+  ['#22223b', '#4a4e69', '#9a8c98', '#c9ada7', '#f2e9e4'],
+  ['#264653', '#2a9d8f', '#e9c46a', '#f4a261', '#e76f51'],
+  ['#10243f', '#335c81', '#65afff', '#b8d8ff', '#ffd9a0'],
+  ['#3d2c2e', '#7a4b4b', '#d9846b', '#f0c987', '#fff4dd'],
+  ['#0b3d2e', '#2f6f4f', '#8fb573', '#dde5b6', '#f7f3d7'],
+]
+const NIGHT: Palette = ['#0b1026', '#1c2450', '#2f3a75', '#171e45', '#3a4690']
+
+/** Where a picture plays, by the words that give it away; anywhere else there are hills. */
+const PLACES: readonly [words: RegExp, draw: (size: Size, palette: Palette, surface?: string) => string][] = [
+  [
+    /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof|ścian)/iu,
+    drawRoom,
+  ],
+  [
+    /(?<!\p{L})(?:sea|ocean|beach|harbou?r|lake|river|boat|sail|morz|morsk|plaż|jezior|rzek|port(?!r))/iu,
+    drawSea,
+  ],
+  [/(?<!\p{L})(?:city|street|skyline|town|urban|downtown|neon|miast|ulic)/iu, drawCity],
+]
+
+export function drawSetting(wish: string, size: Size, chance: Seeded): string {
+  const isNight = /(?<!\p{L})(?:night|midnight|moon|stars|neon|noc|księżyc|gwiazd)/iu.test(wish)
+  const palette = isNight ? NIGHT : chance.pick(PALETTES)
+  const [, draw = drawHills] = PLACES.find(([words]) => words.test(wish)) ?? []
+  const surface = /(?:\p{L}+ )(?:table|desk|counter|wall|stole|biurku|ścianie)/iu.exec(wish)?.[0]
+  const [color] = colorsIn(surface ?? '')
+  return draw(size, palette, color) + (isNight && draw !== drawRoom ? stars(size, chance) : '')
+}
+
+/** Sky, sun and hills. */
+function drawHills(size: Size, [dark, far, near, light, sky]: Palette): string {
+  const { width, height } = size
+  const hills = [far, near, dark].map((color, layer) => {
+    const top = height * (0.5 + layer * 0.14)
+    const points = Array.from({ length: 41 }, (_, step) => {
+      const y = top - Math.sin((step / 40) * (1.6 + layer * 0.5) * Math.PI + layer * 2) * height * 0.07
+      return `${((width * step) / 40).toFixed(1)},${y.toFixed(1)}`
+    })
+    return `<polygon points="0,${height} ${points.join(' ')} ${width},${height}" fill="${color}"/>`
+  })
+  return `${air(size, light, sky)}${sun(size)}${hills.join('')}`
+}
+
+function drawRoom(size: Size, [dark, far, , light, sky]: Palette, surface = far): string {
+  const { width, height } = size
+  const edge = height * 0.72
+  const pane = `<path d="M${width * 0.08} ${edge}L${width * 0.3} 0H${width * 0.52}L${width * 0.34} ${edge}z" fill="#fff" opacity=".16"/>`
+  return `${air(size, light, sky)}${pane}<rect y="${edge}" width="${width}" height="${height - edge}" fill="${surface}"/>
+    <rect y="${edge}" width="${width}" height="${height * 0.012}" fill="${dark}" opacity=".35"/>`
+}
+
+function drawSea(size: Size, [dark, far, near, light, sky]: Palette): string {
+  const { width, height } = size
+  const waves = [far, near, dark].map((color, row) => {
+    const [top, step] = [height * (0.6 + row * 0.13), width / 8]
+    const crests = Array.from({ length: 9 }, () => `q${step / 2} ${-step / 4} ${step} 0`).join('')
+    return `<path d="M${(-row * step) / 3} ${top}${crests}V${height}H0z" fill="${color}"/>`
+  })
+  return `${air(size, light, sky)}${sun(size)}${waves.join('')}`
+}
+
+function drawCity(size: Size, [dark, far, near, light, sky]: Palette): string {
+  const { width, height } = size
+  const houses = Array.from({ length: 12 }, (_, at) => {
+    const [left, top] = [(width * at) / 12, height * (0.3 + ((at * 37) % 23) / 70)]
+    const windows = [0.25, 0.6].flatMap((across) =>
+      [0.12, 0.24, 0.36].map(
+        (down) =>
+          `<rect x="${left + (width * across) / 12}" y="${top + height * down * 0.8}" width="${width / 70}" height="${height / 45}" fill="#ffe9a8" opacity=".8"/>`,
+      ),
+    )
+    return `<rect x="${left}" y="${top}" width="${width / 12 + 1}" height="${height}" fill="${at % 2 ? far : near}"/>${windows.join('')}`
+  })
+  return `${air(size, light, sky)}${houses.join('')}<rect y="${height * 0.8}" width="${width}" height="${height * 0.2}" fill="${dark}"/>`
+}
+
+function air({ width, height }: Size, above: string, below: string): string {
+  return `<linearGradient id="sky" x2="0" y2="1"><stop stop-color="${above}"/><stop offset=".7" stop-color="${below}"/></linearGradient>
+    <rect width="${width}" height="${height}" fill="url(#sky)"/>`
+}
+
+function sun({ width, height }: Size): string {
+  return `<circle cx="${width * 0.78}" cy="${height * 0.24}" r="${Math.min(width, height) * 0.09}" fill="#fffbe8"/>`
+}
+
+function stars({ width, height }: Size, chance: Seeded): string {
+  return Array.from(
+    { length: 24 },
+    () =>
+      `<circle cx="${chance.number() * width}" cy="${chance.number() * height * 0.3}" r="${width / 400}" fill="#fff"/>`,
+  ).join('')
+}
