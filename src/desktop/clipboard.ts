@@ -1,17 +1,18 @@
 import type { BrowserSession } from './browser-connection.ts'
+import { handOver } from './page-server.ts'
 import { allWindows, type DesktopWindow } from './windows.ts'
 
 export async function writeClipboardText(text: string): Promise<void> {
-  await throughPage((session) => writeByCopying(session, 'text/plain', text))
+  await throughPage((session) => writeByCopying(session, 'text/plain', [text]))
 }
 
 export async function writeClipboardPng(png: Uint8Array): Promise<void> {
   await throughPage((session, origin) => writeImage(session, origin, png))
 }
 
-/** The receiving program gets the text exactly as given: comments and unknown attributes stay. */
-export async function writeClipboardHtml(html: string): Promise<void> {
-  await throughPage((session) => writeByCopying(session, 'text/html', html))
+/** The receiving program gets the text, which may be large, exactly as given: comments and unknown attributes stay. */
+export async function writeClipboardHtml(pieces: Iterable<string>): Promise<void> {
+  await throughPage((session) => writeByCopying(session, 'text/html', pieces))
 }
 
 /** Copies the image that the page shows at this place, where there is no file behind it. */
@@ -43,24 +44,27 @@ async function throughPage(write: (session: BrowserSession, origin: string) => P
   }
 }
 
-/** The browser ends, and all windows with it, when one command carries more than 100 MB. */
-const PIECE_LENGTH = 16_000_000
-
 /** A copy event takes HTML as it is; the clipboard's newer interface would clean it up. */
 async function writeByCopying(
   session: BrowserSession,
   type: 'text/plain' | 'text/html',
-  text: string,
+  pieces: Iterable<string>,
 ): Promise<void> {
   const run = await besidePageScripts(session)
-  await run('globalThis.pieces = []')
-  for (let start = 0; start < text.length; start += PIECE_LENGTH) {
-    await run(`void pieces.push(${JSON.stringify(text.slice(start, start + PIECE_LENGTH))})`)
+  const { path, forget } = handOver(pieces)
+  try {
+    await run(`(async () => {
+      const answer = await fetch('${path}')
+      if (!answer.ok) throw new Error('The text is gone.')
+      globalThis.text = await answer.text()
+    })()`)
+  } finally {
+    forget()
   }
   await run(
     `(() => {
-      const text = pieces.join('')
-      pieces = []
+      const { text } = globalThis
+      delete globalThis.text
       let done = false
       const put = (event) => {
         event.stopImmediatePropagation()

@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname } from 'node:path'
-import type { Duplex } from 'node:stream'
+import { type Duplex, Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { passOnRequest, passOnUpgrade } from './development-server.ts'
@@ -46,6 +46,7 @@ const DEVELOPMENT_PORT = 3220
 /** In a development build the interface is loaded from here. */
 export const DEVELOPMENT_ORIGIN = `http://localhost:${DEVELOPMENT_PORT}`
 export const MEDIA_PREFIX = '/app-media/'
+const HANDED_PREFIX = '/handed-over/'
 
 // Media can be an SVG from anywhere: opened as a page of its own it must not run scripts in the studio's name.
 const MEDIA_POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; sandbox"
@@ -57,11 +58,22 @@ const NO_DEVICES = ['camera', 'microphone', 'geolocation', 'display-capture', 'u
   .join(', ')
 
 const handlers = new Map<Scheme, SchemeHandler>()
+const handedTexts = new Map<string, Iterable<string>>()
 let developmentPolicy = ''
 
 /** Answers everything that a page loads under `app://…` or `app-media://…`. */
 export function serveScheme(scheme: Scheme, handler: SchemeHandler): void {
   handlers.set(scheme, handler)
+}
+
+/**
+ * Where a page of ours finds a text, until `forget` is called. A command to the browser takes several times as long,
+ * and one of more than 100 MB ends it.
+ */
+export function handOver(pieces: Iterable<string>): { path: string; forget: () => void } {
+  const path = `${HANDED_PREFIX}${randomBytes(16).toString('base64url')}`
+  handedTexts.set(path, pieces)
+  return { path, forget: () => void handedTexts.delete(path) }
 }
 
 /** The content security policy that is added to everything the development server answers. */
@@ -149,6 +161,12 @@ async function answer(
   response.setHeader('x-content-type-options', 'nosniff')
   const ownPage = ownPages[path]
   if (ownPage) return void response.writeHead(200, { 'content-type': ownPage.type }).end(ownPage.text)
+
+  const handed = handedTexts.get(path)
+  if (handed) {
+    const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' }
+    return pipeline(Readable.from(handed), response.writeHead(200, headers))
+  }
 
   if (path.startsWith(MEDIA_PREFIX)) {
     response.setHeader('content-security-policy', MEDIA_POLICY)

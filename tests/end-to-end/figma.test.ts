@@ -24,8 +24,8 @@ async function writeCutout(name: string, side: number): Promise<void> {
   )
 }
 
-const cutouts = Array.from({ length: 5 }, (_, index) => `cutout-${index}.png`)
-for (const name of cutouts) await writeCutout(name, 2400)
+const cutouts = Array.from({ length: 4 }, (_, index) => `cutout-${index}.png`)
+for (const name of cutouts) await writeCutout(name, 2300)
 const writing = { type: 'text', size: 0.08, font: 'display' }
 const face = { family: 'Lora', category: 'serif', source: 'google' } as const
 const look = {

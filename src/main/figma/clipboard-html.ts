@@ -10,7 +10,7 @@ export async function figmaClipboardHtml(
   nodes: readonly FigmaNodeChange[],
   blobs: readonly Uint8Array[],
   frame: FigmaGuid,
-): Promise<string> {
+): Promise<Iterable<string>> {
   const pasteID = randomInt(2 ** 31 - 1)
   const pasteFileKey = fileKey()
   const archive = await figmaArchive({
@@ -37,11 +37,21 @@ export async function figmaClipboardHtml(
     blobs: blobs.map((bytes) => ({ bytes })),
   })
   const about = Buffer.from(JSON.stringify({ fileKey: pasteFileKey, pasteID, dataType: 'scene' }))
-  return [
-    '<meta charset="utf-8">',
-    `<span data-metadata="<!--(figmeta)${about.toString('base64')}(/figmeta)-->"></span>`,
-    `<span data-buffer="<!--(figma)${archive.toString('base64')}(/figma)-->"></span>`,
-  ].join('')
+  return htmlPieces(about, archive)
+}
+
+/** No text in Base64 ends within three bytes. */
+const PIECE_BYTES = 3 * 128 * 1024
+
+/** In one piece, large photos would keep everything else waiting. */
+function* htmlPieces(about: Buffer, archive: Buffer): Generator<string> {
+  yield '<meta charset="utf-8">'
+  yield `<span data-metadata="<!--(figmeta)${about.toString('base64')}(/figmeta)-->"></span>`
+  yield '<span data-buffer="<!--(figma)'
+  for (let at = 0; at < archive.length; at += PIECE_BYTES) {
+    yield archive.toString('base64', at, at + PIECE_BYTES)
+  }
+  yield '(/figma)-->"></span>'
 }
 
 /** Figma names its files so. */

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import sharp from 'sharp'
 import { writeClipboardHtml } from '#desktop/clipboard.ts'
 import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
@@ -7,9 +6,10 @@ import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
 import { figmaFontStyle, type FigmaTextLayout } from '#shared/figma/text-layout.ts'
 import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
 import { socialImageFileName, socialSlotFile, socialTextLayers } from '#shared/social/social-pictures.ts'
+import type { SocialLayer } from '#shared/social/social-template.ts'
 import { figmaClipboardHtml } from './clipboard-html.ts'
 import { figmaDerivedText } from './glyph-text.ts'
-import { libraryPicture, type ReadyPicture } from './ready-picture.ts'
+import { libraryPicture, pictureHash, type ReadyPicture } from './ready-picture.ts'
 
 export interface SocialFigmaCopy extends Pick<FigmaPost, 'template' | 'look' | 'width' | 'name'> {
   /** Media files by picture slot. */
@@ -43,32 +43,43 @@ async function placePictures(
   { template, pool, rasters }: SocialFigmaCopy,
   addBlob: AddBlob,
 ): Promise<Map<string, FigmaImageRef>> {
-  const photos = new Map<string, FigmaImageRef | null>()
+  const layers = template.layers.filter(({ hidden }) => !hidden)
+  const fileOf = (layer: SocialLayer) =>
+    layer.type === 'image' ? socialImageFileName(layer, (slot) => socialSlotFile(pool, slot)) : null
+  const prepared = await preparePhotos(new Set(layers.flatMap((layer) => fileOf(layer) ?? [])))
+  const photos = new Map<string, FigmaImageRef>()
   const images = new Map<string, FigmaImageRef>()
-  const place = ({ data, width, height }: ReadyPicture, cutout = false): FigmaImageRef => {
-    const hash = createHash('sha1').update(data).digest()
-    return { hash, dataBlob: addBlob(data), width, height, cutout }
-  }
-  for (const layer of template.layers) {
-    if (layer.hidden) continue
-    if (layer.type !== 'image') {
-      const data = rasters.get(layer.id)
-      if (!data?.length) continue
-      const { width, height } = await sharp(data).metadata()
-      images.set(layer.id, place({ data, width, height }))
-      continue
+  for (const layer of layers) {
+    const file = fileOf(layer)
+    const photo = file ? prepared.get(file) : null
+    if (file && photo) {
+      const image = photos.get(file) ?? {
+        ...photo,
+        dataBlob: addBlob(photo.data),
+        cutout: file.startsWith(CUTOUT_FILE_PREFIX),
+      }
+      photos.set(file, image)
+      images.set(layer.id, image)
     }
-    const file = socialImageFileName(layer, (slot) => socialSlotFile(pool, slot))
-    if (!file) continue
-    if (!photos.has(file)) {
-      // One after the other: ten large photos at once would need a lot of memory.
-      const photo = await libraryPicture(file)
-      photos.set(file, photo && place(photo, file.startsWith(CUTOUT_FILE_PREFIX)))
+    const raster = layer.type === 'image' ? null : rasters.get(layer.id)
+    if (raster?.length) {
+      const { width, height } = await sharp(raster).metadata()
+      const hash = pictureHash(raster)
+      images.set(layer.id, { hash, dataBlob: addBlob(raster), width, height, cutout: false })
     }
-    const photo = photos.get(file)
-    if (photo) images.set(layer.id, photo)
   }
   return images
+}
+
+/** Three at a time: ten large ones at once would need a lot of memory. */
+async function preparePhotos(files: ReadonlySet<string>): Promise<Map<string, ReadyPicture | null>> {
+  const photos = new Map<string, ReadyPicture | null>()
+  const waiting = files.values()
+  const prepareNext = async () => {
+    for (const file of waiting) photos.set(file, await libraryPicture(file))
+  }
+  await Promise.all([prepareNext(), prepareNext(), prepareNext()])
+  return photos
 }
 
 async function outlineTexts(

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { readImageHeader, openFitted } from '#main/media/open-image.ts'
@@ -7,6 +8,8 @@ export const PHOTO_LONG_EDGE = 2560
 
 export interface ReadyPicture {
   data: Uint8Array
+  /** By which Figma knows the picture. */
+  hash: Buffer
   width: number
   height: number
 }
@@ -19,7 +22,11 @@ export async function figmaReady(bytes: Uint8Array, longEdge = PHOTO_LONG_EDGE):
   const picture = await openFitted(bytes, size, { failOn: 'none' })
   const encoded = hasAlpha ? picture.png() : picture.jpeg({ quality: 90 })
   const { data, info } = await encoded.toBuffer({ resolveWithObject: true })
-  return { data, width: info.width, height: info.height }
+  return { data, hash: pictureHash(data), width: info.width, height: info.height }
+}
+
+export function pictureHash(bytes: Uint8Array): Buffer {
+  return createHash('sha1').update(bytes).digest()
 }
 
 /** Null for one that was deleted or can't be read: everything else is exported without it. */

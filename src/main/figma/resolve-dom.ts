@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { faceOf, type ResolvedDom } from '#shared/figma/dom-nodes.ts'
 import {
   type FigmaDomImage,
@@ -11,7 +10,7 @@ import { figmaPathCommands, figmaStrokeOutline, figmaVectorNetwork } from '#shar
 import { STYLE_SAMPLE } from './file-styles.ts'
 import { loadFace } from './font-faces.ts'
 import { figmaDerivedText } from './glyph-text.ts'
-import { figmaReady, libraryPicture, type ReadyPicture } from './ready-picture.ts'
+import { figmaReady, libraryPicture, pictureHash, type ReadyPicture } from './ready-picture.ts'
 
 /** Figma takes no larger picture. */
 const LARGEST_EDGE = 4096
@@ -55,16 +54,14 @@ export async function resolveDom({ root }: FigmaDomTree): Promise<DomResolution>
 /** One that is shown several times is prepared once, for the place where it is largest. */
 async function preparePictures(
   images: readonly [path: string, node: FigmaDomImage][],
-): Promise<Map<string, ReadyPicture & { hash: Buffer }>> {
+): Promise<Map<string, ReadyPicture>> {
   const places = Map.groupBy(images, ([, { source }]) =>
-    'file' in source ? `file:${source.file}` : `bytes:${sha1(source.bytes).toString('hex')}`,
+    'file' in source ? `file:${source.file}` : `bytes:${pictureHash(source.bytes).toString('hex')}`,
   )
   const prepared = await Promise.all(
     Array.from(places.values(), async (shown) => {
       const picture = await preparePicture(shown.map(([, node]) => node))
-      if (!picture) return []
-      const reference = { ...picture, hash: sha1(picture.data) }
-      return shown.map(([path]) => [path, reference] as const)
+      return picture ? shown.map(([path]) => [path, picture] as const) : []
     }),
   )
   return new Map(prepared.flat())
@@ -80,10 +77,6 @@ async function preparePicture(shown: readonly FigmaDomImage[]): Promise<ReadyPic
   return 'file' in source
     ? libraryPicture(source.file, longEdge)
     : figmaReady(source.bytes, longEdge).catch(() => null)
-}
-
-function sha1(bytes: Uint8Array): Buffer {
-  return createHash('sha1').update(bytes).digest()
 }
 
 function outlineVector(

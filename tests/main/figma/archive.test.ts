@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { randomBytes } from 'node:crypto'
 import { test } from 'node:test'
 import { parseFigBinary } from 'openfig-core'
 import sharp from 'sharp'
@@ -20,8 +21,12 @@ const LAYER: FigmaNodeChange = {
   fontName: { family: 'Inter', style: 'Bold', postscript: '' },
 }
 
+/** An outline, a picture and another outline. */
+const blobs = [Uint8Array.of(0), randomBytes(200_000), Uint8Array.of(1, 2, 3)].map((bytes) => ({
+  bytes: new Uint8Array(bytes),
+}))
+
 async function readBack(nodeChanges: FigmaNodeChange[]) {
-  const blobs = [{ bytes: Uint8Array.of(0) }, { bytes: Uint8Array.of(1, 2, 3) }]
   const bytes = await figmaArchive({ type: 'NODE_CHANGES', sessionID: 0, ackID: 0, nodeChanges, blobs })
   return { bytes, ...parseFigBinary(bytes) }
 }
@@ -32,7 +37,7 @@ test('another program reads an archive as it was written', async () => {
   assert.equal(header.version, 106)
   const { size, ...rest } = LAYER
   assert.deepEqual(nodeMap.get('1:1'), { ...rest, size: { x: Math.fround(size?.x ?? 0), y: 40 } })
-  assert.deepEqual(message.blobs, [{ bytes: Uint8Array.of(0) }, { bytes: Uint8Array.of(1, 2, 3) }])
+  assert.deepEqual(message.blobs, blobs)
 })
 
 test('all that is written has the numbers that Figma gives it', async () => {
