@@ -3,9 +3,11 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { closeDatabase } from '#main/core/database/database.ts'
 import { prepareData } from '../stand-ins/prepared-data.ts'
 import { startServices } from '../stand-ins/services.ts'
 import { buildStudio } from './build.ts'
+import { makeDemoWork } from './demo-work.ts'
 import { runInPrivateSession } from './private-session.ts'
 import { ensureSystemPackages } from './system-packages.ts'
 
@@ -18,15 +20,25 @@ if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
   process.exitCode = await runInPrivateSession(process.execPath, process.argv.slice(1), { visible: true })
 }
 
+/** About as long as a real picture. */
+const PACE_MS = 4_000
+
 async function runDemo(): Promise<number> {
   buildStudio()
-  const services = await startServices({ paceMs: 4_000 })
+  const services = await startServices()
   const userData = mkdtempSync(join(tmpdir(), 'lunet-demo-'))
   try {
+    console.log(
+      'Small programs on this computer stand in for all outside services. They are making some work to look at …',
+    )
     await prepareData(userData, services)
+    await makeDemoWork()
+    closeDatabase()
+    services.openRouter.setPace(PACE_MS)
+    console.log('Lunet opens in a window of its own. To end the demo, close the window or press Ctrl+C here.')
     const studio = spawn(process.execPath, ['--enable-source-maps', 'build/testing/studio.js'], {
       stdio: 'inherit',
-      env: { ...process.env, LUNET_DATA_FOLDER: userData },
+      env: { ...process.env, LUNET_DATA_FOLDER: userData, LUNET_QUIET: '1' },
     })
     for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => studio.kill(signal))
     const [code] = await once(studio, 'exit')

@@ -2,6 +2,7 @@ import { setBrandPatternMode } from '#main/brands/brand-patterns.ts'
 import { createBrand, requireBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { shortMediaId } from '#main/media/media-names.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { drawAnswer } from '#stand-ins/pictures.ts'
 import { openBridge } from '../tests/support/bridge.ts'
@@ -32,16 +33,36 @@ dowozi chleb rowerem towarowym do kilkunastu okolicznych kawiarni, w skrzynkach,
   },
 }
 
+export interface SampleBrief {
+  name: string
+  industry: string
+  targetAudience: string
+  avoidList: string
+  companyDescription: string
+}
+
 /** Builds a brand against the stand-ins, from its brief to a finished board. */
-export async function buildSampleBrand(language: keyof typeof BRIEFS, illustrationLevel = 0): Promise<Brand> {
-  const { bridge } = openBridge()
-  const referenceFileNames = await addPhotos('wall', 'stool', 'linen')
-  const productFileNames = await addPhotos('loaf')
-  const { id } = createBrand({
-    ...BRIEFS[language],
+export function buildSampleBrand(language: keyof typeof BRIEFS, illustrationLevel = 0): Promise<Brand> {
+  return buildBrand(BRIEFS[language], {
+    language,
     illustrationLevel,
-    referenceFileNames,
-    productFileNames,
+    photos: ['wall', 'stool', 'linen'],
+    products: ['loaf'],
+  })
+}
+
+/** `photos` and `products` say what pictures of it show. */
+export async function buildBrand(
+  brief: SampleBrief,
+  options: { language: 'en' | 'pl'; illustrationLevel: number; photos: string[]; products: string[] },
+): Promise<Brand> {
+  const { language, illustrationLevel, photos, products } = options
+  const { bridge } = openBridge()
+  const { id } = createBrand({
+    ...brief,
+    illustrationLevel,
+    referenceFileNames: await addPhotos(photos),
+    productFileNames: await addPhotos(products),
   })
   setBrandPatternMode(id, 'suggest')
   await bridge.analyseBrandInspiration({ id, locale: language })
@@ -66,11 +87,15 @@ export async function brandAtRest(id: string): Promise<Brand> {
   return requireBrand(id)
 }
 
-async function addPhotos(...names: string[]): Promise<string[]> {
-  const files = names.map(async (name) => {
-    const { b64_json: picture } = await drawAnswer({ model: 'camera', prompt: name, output_format: 'jpeg' })
-    const file = await writeGeneratedMediaFile(`${name}.jpg`, Buffer.from(picture, 'base64'))
-    return file.ok ? file.fileName : []
+/** As if somebody had uploaded them. */
+export async function addPhotos(subjects: readonly string[]): Promise<string[]> {
+  const files = subjects.map(async (subject) => {
+    const picture = await drawAnswer({ model: 'camera', prompt: subject, output_format: 'jpeg' })
+    const extension = picture.media_type.slice('image/'.length)
+    const name = `ref-${shortMediaId()}.${extension === 'jpeg' ? 'jpg' : extension}`
+    const file = await writeGeneratedMediaFile(name, Buffer.from(picture.b64_json, 'base64'))
+    if (!file.ok) throw new Error(file.error)
+    return file.fileName
   })
-  return (await Promise.all(files)).flat()
+  return Promise.all(files)
 }

@@ -24,6 +24,8 @@ export interface OpenRouterService extends StandIn {
   setCredits: (usd: number) => void
   /** What each key may spend at all; null lifts the limit. */
   setKeyLimit: (usd: number | null) => void
+  /** About how long a picture takes from now on; a text takes a quarter of it. */
+  setPace: (paceMs: number) => void
   /** What was billed so far, by generation id, whether or not the answer arrived. */
   billed: ReadonlyMap<string, Generation>
 }
@@ -47,7 +49,8 @@ const TOKEN_PRICE_USD = 0.000_002
 
 /** Account, pictures, conversations and decisions, billed as the real service does. */
 export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<OpenRouterService> {
-  const { port = 0, paceMs = 0 } = options
+  const { port = 0 } = options
+  let { paceMs = 0 } = options
   const billed = new Map<string, Generation>()
   let credits = 50
   let keyLimit: number | null = null
@@ -157,6 +160,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
   return {
     ...service,
     environment: { LUNET_OPENROUTER_ORIGIN: service.origin },
+    setPace: (pace) => void (paceMs = pace),
     setCredits: (usd) => {
       credits = usd
     },

@@ -9,7 +9,10 @@ const { LUNET_DATA_FOLDER, LUNET_RECORDING_FOLDER, LUNET_DEBUGGING_PORT } = proc
 if (!LUNET_DATA_FOLDER) throw new Error('LUNET_DATA_FOLDER must name a private data folder.')
 
 if (LUNET_RECORDING_FOLDER) recordInsteadOfAsking(LUNET_RECORDING_FOLDER)
-onNote(appMembers.notifyAppReady.channel, () => console.log('The interface has painted.'))
+// Tests and measurements wait for it.
+if (!process.env['LUNET_QUIET']) {
+  onNote(appMembers.notifyAppReady.channel, () => console.log('The interface has painted.'))
+}
 await startStudio({
   userData: LUNET_DATA_FOLDER,
   packaged: true,

@@ -25,10 +25,10 @@ export async function startPostRenderer(): Promise<{ close: () => Promise<void> 
   }
 }
 
-/** The same inside a studio that is open already. Answers how to end it. */
-export async function startRenderPage(): Promise<() => Promise<void>> {
-  const fonts = await startFontService()
-  Object.assign(process.env, fonts.environment)
+/** The same inside a studio that is open already. Answers how to end it. `hasFonts`: a service runs for it. */
+export async function startRenderPage({ hasFonts = false } = {}): Promise<() => Promise<void>> {
+  const fonts = hasFonts ? null : await startFontService()
+  Object.assign(process.env, fonts?.environment)
   serveScheme('app', (url) => serveInterface(url, 'build/interface'))
   serveScheme('app-media', serveMedia)
   const { ready } = await startDesktop({
@@ -43,7 +43,7 @@ export async function startRenderPage(): Promise<() => Promise<void>> {
   setupSocialRaster(rendererSecurity().protectWindow)
   return async () => {
     await closeDesktop()
-    await fonts.close()
+    await fonts?.close()
   }
 }
 
