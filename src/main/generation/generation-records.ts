@@ -63,6 +63,7 @@ export interface GeneratedImageRow {
   telemetry_features: string | null
   first_used_at: number | null
   scene_notes: string | null
+  estimated_cost_usd: number | null
 }
 
 /** When this run began: the board also shows what failed since then. */
@@ -141,6 +142,7 @@ const LATER_COLUMNS = {
   telemetry_features: 'TEXT',
   first_used_at: 'INTEGER',
   scene_notes: 'TEXT',
+  estimated_cost_usd: 'REAL',
 } satisfies Partial<Record<keyof GeneratedImageRow, string>>
 
 const COLUMNS = [

@@ -14,6 +14,7 @@ import {
 } from '#shared/generation/aspect-ratios.ts'
 import { type AdminModel, parameterValues } from '#shared/maker/admin-models.ts'
 import type { PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import { type PhotoEditOrder, photoEditOrder } from '#shared/photo-edit/photo-edit-order.ts'
 import {
   PHOTO_EDIT_INTERNAL_PREFIX,
   PHOTO_EDIT_MODEL_TIER,
@@ -68,7 +69,8 @@ export async function generatePhotoEditVersion(
     const { aspectRatio, ratio } = chooseShape(base, model)
     const shown = { ratio, ground: version.frame ? null : await chooseGround(base) }
     const prepared = await prepareImages(version, base, shown, workingFiles)
-    const call = await requestEdit(version, parentFileName, model, aspectRatio, prepared)
+    const wishes = { aspectRatio, ...photoEditOrder(model, base) }
+    const call = await requestEdit(version, parentFileName, model, wishes, prepared)
     await saveResponse(call, version, shown)
   } catch (error) {
     if (!(error instanceof RefusedCall)) captureHandled(error, 'photo-edit')
@@ -149,7 +151,7 @@ export async function requestEdit(
   { id, regions }: PhotoEditVersion,
   parentFileName: string,
   model: AdminModel,
-  aspectRatio: string,
+  { aspectRatio, resolution, priceCents }: PhotoEditOrder & { aspectRatio: string },
   { images, prompt }: Prepared,
 ): Promise<BoughtImage> {
   const [, map = ''] = images
@@ -163,9 +165,11 @@ export async function requestEdit(
       taskKey: PHOTO_EDIT_TASK_KEY,
       taskLabel: 'Photo edit',
       orderId: id,
+      estimatedCostUsd: priceCents === null ? null : priceCents / 100,
     },
     {
       aspectRatio,
+      resolution,
       outputFormat: outputFormat(model),
       referenceImagePaths: await Promise.all(images.map(photoEditMediaPath)),
     },

@@ -13,6 +13,7 @@ import type { PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   PHOTO_EDIT_INTERNAL_PREFIX,
   PHOTO_EDIT_MAX_PIXELS,
+  photoEditCanvasSize,
   photoEditFileTooLarge,
   type PhotoEditFrame,
   photoEditReferences,
@@ -96,7 +97,7 @@ export function readPhotoEditReferences(regions: readonly PhotoEditRegion[]): Pr
 
 /** Puts the photo on a larger canvas, which stays transparent around it. */
 export async function expandPhotoEditBase(base: EditBase, frame: PhotoEditFrame): Promise<EditBase> {
-  const { width, height } = expandedSize(base, frame)
+  const { width, height } = photoEditCanvasSize(base, frame)
   const place = photoEditFramePixels(frame, width, height)
   const photo = await sharp(base.buffer, LIMIT)
     .resize({ width: place.right - place.left, height: place.bottom - place.top, fit: 'fill' })
@@ -113,21 +114,6 @@ export async function expandPhotoEditBase(base: EditBase, frame: PhotoEditFrame)
   })
   // It is only kept in memory.
   return toBase(canvas.png({ compressionLevel: 1 }))
-}
-
-/** At the photo's own resolution, as far as the pixel limit allows. */
-export function expandedSize(
-  photo: Pick<EditBase, 'width' | 'height'>,
-  frame: PhotoEditFrame,
-): { width: number; height: number } {
-  const [fullWidth, fullHeight] = [photo.width / frame.w, photo.height / frame.h]
-  const scale = Math.min(1, Math.sqrt(MAX_PHOTO_EDIT_PIXELS / (fullWidth * fullHeight)))
-  const sized = (round: (value: number) => number) => ({
-    width: Math.max(1, round(fullWidth * scale)),
-    height: Math.max(1, round(fullHeight * scale)),
-  })
-  const rounded = sized(Math.round)
-  return rounded.width * rounded.height > MAX_PHOTO_EDIT_PIXELS ? sized(Math.floor) : rounded
 }
 
 /** The expanded canvas as models see it. */

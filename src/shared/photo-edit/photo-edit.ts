@@ -103,6 +103,21 @@ export function normalizePhotoEditFrame(value: unknown): PhotoEditFrame | null {
   }
 }
 
+/** The size of an enlarged canvas: at the photo's own resolution, as far as the pixel limit allows. */
+export function photoEditCanvasSize(
+  photo: { width: number; height: number },
+  frame: PhotoEditBox,
+): { width: number; height: number } {
+  const [fullWidth, fullHeight] = [photo.width / frame.w, photo.height / frame.h]
+  const scale = Math.min(1, Math.sqrt(PHOTO_EDIT_MAX_PIXELS / (fullWidth * fullHeight)))
+  const sized = (round: (value: number) => number) => ({
+    width: Math.max(1, round(fullWidth * scale)),
+    height: Math.max(1, round(fullHeight * scale)),
+  })
+  const rounded = sized(Math.round)
+  return rounded.width * rounded.height > PHOTO_EDIT_MAX_PIXELS ? sized(Math.floor) : rounded
+}
+
 /** Throws what is wrong with them. The first region of a group speaks for all of it. */
 export function normalizePhotoEditRegions(value: unknown, frame: PhotoEditFrame | null): PhotoEditRegion[] {
   const fewest = frame?.fill ? 0 : 1

@@ -77,7 +77,7 @@ async function pixels(fileName: string | null) {
   return { at: (x: number, y: number) => [...at(x, y)], width: info.width, height: info.height }
 }
 
-function imageRequests(): { prompt: string; input_references: unknown[] }[] {
+function imageRequests(): { prompt: string; resolution?: string; input_references: unknown[] }[] {
   return openRouter.requestsTo(IMAGES).map(({ json }) => json as ReturnType<typeof imageRequests>[number])
 }
 
@@ -162,6 +162,15 @@ test('a failed edit says why, and the photo can be edited again at once', async 
   assert.equal(retried.status, 'completed')
   const prompt = imageRequests().at(-1)?.prompt ?? ''
   assert.ok(prompt.includes('"Put a pear here."') && !prompt.includes('- Target:'))
+})
+
+test('what is drawn into a large photo is as sharp as the photo, at the price of that resolution', async () => {
+  const photo = await openPhoto('large.png', 2400, 1600)
+  openRouter.answerOnce(IMAGES, { hangUp: true })
+  const lost = await finished(await start(orderFor(photo)))
+  assert.deepEqual(imageRequests().at(-1)?.resolution, '2K')
+  const call = getDatabase().prepare('SELECT * FROM generated_images WHERE order_id = ?').get(lost.id)
+  assert.deepEqual([call?.['cost_source'], call?.['cost_usd']], ['estimated', 0.105])
 })
 
 test('a picture that had arrived when the studio was killed still becomes the version', async () => {

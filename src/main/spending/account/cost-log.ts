@@ -36,6 +36,8 @@ export interface OpenRouterLogContext {
   orchestrationId?: number | null | undefined
   /** Brand logos stay off the board by it. */
   telemetrySource?: string | null | undefined
+  /** Stands for the real cost when that can't be found out. */
+  estimatedCostUsd?: number | null | undefined
 }
 
 export type LogRowOutcome =
@@ -62,8 +64,9 @@ export function insertOpenRouterLogRow(context: OpenRouterLogContext): string {
     `INSERT INTO generated_images (
          id, status, prompt, full_prompt, model_id, aspect_ratio, output_format, reference_file_names,
          recipe_id, recipe_title, task_key, task_label, created_at, updated_at, kind, source,
-         order_id, attempt, request_fingerprint, brand_ids, orchestration_id, telemetry_source
-       ) VALUES (?, 'processing', ?, ?, ?, '', '', ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+         order_id, attempt, request_fingerprint, brand_ids, orchestration_id, telemetry_source,
+         estimated_cost_usd
+       ) VALUES (?, 'processing', ?, ?, ?, '', '', ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     id,
     context.prompt,
@@ -84,6 +87,7 @@ export function insertOpenRouterLogRow(context: OpenRouterLogContext): string {
     JSON.stringify(brandIds),
     Number.isInteger(context.orchestrationId) ? Number(context.orchestrationId) : null,
     context.telemetrySource ?? null,
+    context.estimatedCostUsd ?? null,
   )
   return id
 }

@@ -33,7 +33,6 @@ export interface PaidCallRequest extends OpenRouterLogContext {
   source: 'ui' | 'mcp' | 'brand'
   /** The call is logged on this generation record instead of a new row. */
   existingRowId?: string | null | undefined
-  estimatedCostUsd?: number | null | undefined
 }
 
 export type PaidCallResult =

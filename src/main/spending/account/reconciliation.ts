@@ -3,6 +3,7 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { fetchOpenRouterGenerationCostUsd } from '#main/spending/openrouter/openrouter-account.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
+import { estimatedPriceUsd } from '#shared/maker/admin-models.ts'
 import type { CostSource } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
@@ -14,9 +15,10 @@ interface AbandonedCall {
   openrouter_generation_id: string | null
   error: string | null
   cost_usd: number | null
+  estimated_cost_usd: number | null
 }
 
-const ABANDONED_COLUMNS = 'id, model_id, openrouter_generation_id, error, cost_usd'
+const ABANDONED_COLUMNS = 'id, model_id, openrouter_generation_id, error, cost_usd, estimated_cost_usd'
 
 /** Finds out what the calls cost that nobody waited for. Answers how many it looked at. */
 export async function reconcileUnsettledGenerations(olderThanMs = UNSETTLED_AFTER_MS): Promise<number> {
@@ -65,8 +67,8 @@ async function settleOne(call: AbandonedCall, apiKey: string | null): Promise<vo
   if (call.cost_usd !== null) {
     return close(call, 'Abandoned before the image was saved.', 'write_error')
   }
-  const price = getAdminModelById(call.model_id)?.estimatedPriceCents
-  if (typeof price === 'number') settleWithCost(call, price / 100, 'estimated')
+  const price = call.estimated_cost_usd ?? estimatedPriceUsd(getAdminModelById(call.model_id))
+  if (price !== null) settleWithCost(call, price, 'estimated')
 }
 
 async function lookUpCost(call: AbandonedCall, apiKey: string | null): Promise<number | null> {

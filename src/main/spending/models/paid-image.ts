@@ -16,16 +16,23 @@ export type PaidImageResult = PaidCallResult & {
 
 export type BoughtImage = Extract<PaidImageResult, { ok: true }>
 
-/** Buys one image from a model of the catalogue, at the resolution that stands there unless another is wished. */
+/**
+ * Buys one image from a model of the catalogue, at the resolution and price that stand there. Who wishes for another
+ * resolution names its price.
+ */
 export async function buyImage(
-  request: Omit<PaidCallRequest, 'kind' | 'estimatedCostUsd'>,
+  request: Omit<PaidCallRequest, 'kind'>,
   wishes: ImageWishes,
 ): Promise<PaidImageResult> {
   const { modelId, prompt, fullPrompt } = request
   const model = getAdminModelById(modelId)
   let { aspectRatio } = wishes
   const call = await runPaidCall(
-    { ...request, kind: 'image', estimatedCostUsd: estimatedPriceUsd(model) },
+    {
+      ...request,
+      kind: 'image',
+      estimatedCostUsd: request.estimatedCostUsd ?? estimatedPriceUsd(model),
+    },
     async (apiKey) => {
       const answer = await callOpenRouterImageGeneration({
         ...wishes,

@@ -1,0 +1,18 @@
+import { type ShallowRef, shallowRef, watch } from 'vue'
+import { bridge } from '#interface/bridge.ts'
+
+/** Width and height of a media file in pixels. Null until they are known. */
+export function usePhotoSize(fileName: () => string): ShallowRef<{ width: number; height: number } | null> {
+  const size = shallowRef<{ width: number; height: number } | null>(null)
+  watch(
+    fileName,
+    async (name) => {
+      const answer = await bridge.mediaImageInfo(name).catch(() => null)
+      if (fileName() !== name) return
+      const isKnown = answer?.ok && answer.width && answer.height
+      size.value = isKnown ? { width: answer.width, height: answer.height } : null
+    },
+    { immediate: true },
+  )
+  return size
+}
