@@ -63,6 +63,15 @@ const OPAQUE_LADDER: Step[] = [92, 85, 75].map((quality) => [
   (image) => image.jpeg({ quality, mozjpeg: true }),
 ])
 
+/** An opaque photo nearly as it is, in all its colours. Null when that is too large. */
+export async function encodeFineJpeg(image: Sharp): Promise<Buffer | null> {
+  const data = await image
+    .jpeg({ quality: 100, chromaSubsampling: '4:4:4' })
+    .toBuffer()
+    .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
+  return data && data.length <= MAX_MEDIA_FILE_BYTES ? data : null
+}
+
 /** WebP holds no side above 16,383 pixels, JPEG none above 65,535. */
 function exceedsFormat(error: unknown): boolean {
   return error instanceof Error && /too large for the \w+ format/i.test(error.message)

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import sharp from 'sharp'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
-import { toBuffer } from './encode-for-library.ts'
+import { encodeFineJpeg, encodeForLibrary, MAX_INPUT_PIXELS, toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { sanitizeFileName, shortMediaId } from './media-names.ts'
@@ -17,7 +18,7 @@ export async function saveMediaFile(
   data: unknown,
 ): Promise<{ ok: true; savedPath: string } | Failure> {
   const saved = await orFailure(async () => {
-    const bytes = toBuffer(data)
+    const bytes = await takeIn(data)
     if (typeof fileName !== 'string') throw new Error('The file has no name.')
     return writeGeneratedMediaFile(`${Date.now()}-${sanitizeFileName(fileName)}`, bytes)
   })
@@ -27,7 +28,7 @@ export async function saveMediaFile(
 /** An image that is a reference already is not kept twice. */
 export function saveReferenceUpload(originalName: unknown, data: unknown): Promise<MediaWriteResult> {
   return orFailure(async () => {
-    const bytes = toBuffer(data)
+    const bytes = await takeIn(data)
     const existing = await findIdenticalReference(bytes)
     if (existing) return { ok: true, fileName: existing }
     const name = REFERENCE_PREFIX + shortMediaId() + extensionFromOriginalName(originalName)
@@ -42,12 +43,28 @@ export function savePoseUpload(
   slot?: unknown,
 ): Promise<MediaWriteResult> {
   return orFailure(async () => {
-    const bytes = toBuffer(data)
+    const bytes = await takeIn(data)
     const safeSlot =
       typeof slot === 'string' ? slot.replaceAll(/[^A-Za-z0-9_-]/g, '').slice(0, MAX_SLOT_LENGTH) : ''
     const name = `${PICTURE_KINDS.pose.prefix}${safeSlot || shortMediaId()}${extensionFromOriginalName(originalName)}`
     return writeGeneratedMediaFile(name, bytes, { overwrite: safeSlot !== '' })
   })
+}
+
+/**
+ * A photo made for print gets the colours of screens, by its own profile: the browser would show it without the profile,
+ * and everything else goes by it.
+ */
+async function takeIn(data: unknown): Promise<Buffer> {
+  const bytes = toBuffer(data)
+  const photo = sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+  const header = await photo
+    .metadata()
+    // Whether it can be stored at all is asked when it is written.
+    .catch(() => null)
+  if (header?.format !== 'jpeg' || header.space !== 'cmyk') return bytes
+  const upright = photo.autoOrient().toColourspace('srgb')
+  return (await encodeFineJpeg(upright)) ?? (await encodeForLibrary(upright, false)).data
 }
 
 function extensionFromOriginalName(originalName: unknown): string {

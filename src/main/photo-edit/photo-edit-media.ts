@@ -1,6 +1,6 @@
 import { readdir, readFile, stat, unlink } from 'node:fs/promises'
 import sharp, { type Sharp } from 'sharp'
-import { isSvgBytes, MAX_MEDIA_FILE_BYTES } from '#main/media/encode-for-library.ts'
+import { encodeFineJpeg, isSvgBytes, MAX_MEDIA_FILE_BYTES } from '#main/media/encode-for-library.ts'
 import {
   fitToMediaLimit,
   getMediaDirectory,
@@ -199,7 +199,7 @@ export async function persistPhotoEditResult(
   const composite = await compositeInThread(base, generated, version.regions, version.frame, shown)
   if (!composite.composited) return keepUnblended(generated, extension, stem)
   const raw = await fitToMediaLimit(generated, extension)
-  const result = (await packFinely(composite.buffer)) ?? (await fitToMediaLimit(composite.buffer, 'png'))
+  const result = await fitResult(composite.buffer)
   const rawFileName = await writePhotoEditImage(
     `${PHOTO_EDIT_INTERNAL_PREFIX}raw-${version.id}.${raw.ext}`,
     raw.data,
@@ -210,20 +210,16 @@ export async function persistPhotoEditResult(
   return { fileName, rawFileName, drift: composite.drift, outputFormat }
 }
 
-/**
- * An opaque photo that is too large as a PNG, as a JPEG that keeps its colours in full. Null when that isn't needed or
- * doesn't fit either.
- */
-async function packFinely(png: Buffer): Promise<{ data: Buffer; ext: string } | null> {
-  if (png.length <= MAX_MEDIA_FILE_BYTES) return null
-  const photo = sharp(png, LIMIT)
-  const { hasAlpha, width, height } = await photo.metadata()
-  if (hasAlpha || Math.max(width, height) > MAX_JPEG_SIDE) return null
-  const data = await photo.jpeg({ quality: 100, chromaSubsampling: '4:4:4' }).toBuffer()
-  return data.length <= MAX_MEDIA_FILE_BYTES ? { data, ext: 'jpg' } : null
+/** The ladder of smaller files would halve the colours of a photo that is too large as a PNG. */
+async function fitResult(png: Buffer): Promise<{ data: Buffer; ext: string }> {
+  if (png.length > MAX_MEDIA_FILE_BYTES) {
+    const photo = sharp(png, LIMIT)
+    const { hasAlpha } = await photo.metadata()
+    const data = hasAlpha ? null : await encodeFineJpeg(photo)
+    if (data) return { data, ext: 'jpg' }
+  }
+  return fitToMediaLimit(png, 'png')
 }
-
-const MAX_JPEG_SIDE = 65_535
 
 /** For a picture that can't be laid over its photo. */
 export async function keepUnblended(

@@ -40,6 +40,23 @@ test('dropping the same photograph again answers the reference that is there', a
   assert.equal((await saveReferenceUpload('logo.svg', Buffer.from('<svg/>'))).ok, false)
 })
 
+test('a photo made for print is stored in the colours that it has on paper, once', async () => {
+  const tile = sharp({ create: { width: 40, height: 20, channels: 3, background: '#a0a0c0' } })
+  const print = await tile
+    .toColourspace('cmyk')
+    .withMetadata({ orientation: 6, icc: 'cmyk' })
+    .jpeg({ quality: 100 })
+    .toBuffer()
+  const saved = await saveReferenceUpload('print.jpg', print)
+  assert.deepEqual(await saveReferenceUpload('again.jpg', print), saved)
+  const stored = sharp(join(getMediaDirectory(), saved.ok ? saved.fileName : ''))
+  const { space, width, height } = await stored.metadata()
+  assert.deepEqual([space, width, height], ['srgb', 20, 40])
+  const [red = 0, green = 0, blue = 0] = await stored.raw().toBuffer()
+  const far = Math.max(Math.abs(red - 0xa0), Math.abs(green - 0xa0), Math.abs(blue - 0xc0))
+  assert.ok(far < 8, `${[red, green, blue]}`)
+})
+
 test('a pose slot holds the latest upload, poses without one pile up', async () => {
   for (const image of [red, blue]) {
     assert.deepEqual(await savePoseUpload('a.png', image, 'front view/1'), {
