@@ -113,3 +113,25 @@ test('a version whose file was deleted says so, and the others stay', async () =
   await page.keyboard.press('ArrowLeft')
   await page.getByText('This file is not in the output folder.').waitFor({ state: 'detached' })
 })
+
+test('that a photo is too large stays on screen until another one is opened, which says what an effect costs it', async () => {
+  const choose = async (name: string, width: number, height: number) => {
+    const plain = sharp({ create: { width, height, channels: 3, background: '#7fb3d5' } })
+    await page
+      .locator('input[type=file]')
+      .first()
+      .setInputFiles({ name, mimeType: 'image/png', buffer: await plain.png().toBuffer() })
+  }
+  await button('Choose another photo').click()
+  await choose('poster.png', 6000, 5000)
+  const notice = page.getByText('The photo has 6000 × 5000 pixels.').first()
+  await notice.waitFor()
+  // Other notices go after five seconds.
+  await page.waitForTimeout(5_500)
+  assert.equal(await notice.isVisible(), true)
+  await choose('wall.png', 6000, 3000)
+  await notice.waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'Recipes' }).click()
+  await button(/^Retro pixels/).click()
+  await page.getByText('After this the photo has 4096 × 2048.').waitFor()
+})

@@ -1,13 +1,12 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { photoEditErrorText, photoEditFailureText } from './photo-edit-errors.ts'
+import { usePhotoNotices } from './use-photo-notices.ts'
 
 const POLL_MS = 1500
 
@@ -21,7 +20,7 @@ const reusedFrom = ref<string | null>(null)
 
 /** The photo that the edit page has open, its versions, and what is marked on the one that is shown. */
 export function usePhotoEdit() {
-  const { notifyError } = useNotify()
+  const { report, clearTooLarge } = usePhotoNotices()
   const loading = ref(false)
   /** Answers of earlier openings are dropped, and all of them once the page is left. */
   let turn = 0
@@ -61,6 +60,7 @@ export function usePhotoEdit() {
     turn += 1
     const asked = turn
     loading.value = true
+    clearTooLarge()
     try {
       const answer = await bridge.openPhotoEdit(fileName)
       if (turn !== asked || isLeft) return
@@ -135,12 +135,6 @@ export function usePhotoEdit() {
       isStarting.value = false
       reusedFrom.value = null
     }
-  }
-
-  function report(error: unknown, title: string): void {
-    const text = error instanceof Error ? error.message : String(error)
-    const isTooLarge = photoEditErrorText(text) !== null
-    notifyError(photoEditFailureText(text), isTooLarge ? translate('photoEdit.tooLargeTitle') : title)
   }
 
   return {

@@ -3,13 +3,17 @@ import { ref } from 'vue'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { pastedImageFiles } from '#interface/media/pasted-images.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
+import { MAX_UPLOAD_BYTES } from '#shared/generation/generation-rules.ts'
+import { photoEditFileTooLarge } from '#shared/photo-edit/photo-edit.ts'
 import { translate } from '../messages.ts'
+import { usePhotoNotices } from './use-photo-notices.ts'
 
 export const PHOTO_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
 
 /** Photos from outside the library: chosen, dropped or pasted. */
 export function usePhotoIntake(canTake: () => boolean, open: (fileName: string) => void) {
   const { notifyError } = useNotify()
+  const { report } = usePhotoNotices()
   const { saveReferenceUpload } = useMediaFiles()
   const isUploading = ref(false)
 
@@ -18,11 +22,12 @@ export function usePhotoIntake(canTake: () => boolean, open: (fileName: string) 
     if (!PHOTO_TYPES.includes(file.type)) return notifyError(translate('photoEdit.rasterOnly'))
     isUploading.value = true
     try {
+      if (file.size > MAX_UPLOAD_BYTES) throw new Error(photoEditFileTooLarge(file.size))
       const saved = await saveReferenceUpload(file)
       if (!saved.ok) throw new Error(saved.error)
       open(saved.fileName)
     } catch (error) {
-      notifyError(error, translate('photoEdit.openFailed'))
+      report(error, translate('photoEdit.openFailed'))
     } finally {
       isUploading.value = false
     }

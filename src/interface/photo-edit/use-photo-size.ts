@@ -9,8 +9,8 @@ export function usePhotoSize(fileName: () => string): ShallowRef<{ width: number
     async (name) => {
       const answer = await bridge.mediaImageInfo(name).catch(() => null)
       if (fileName() !== name) return
-      const isKnown = answer?.ok && answer.width && answer.height
-      size.value = isKnown ? { width: answer.width, height: answer.height } : null
+      const { width, height } = answer?.ok ? answer : {}
+      size.value = width && height ? { width, height } : null
     },
     { immediate: true },
   )

@@ -57,6 +57,7 @@ type ColumnsOfTheOutcome =
   | 'openrouter_generation_id'
   | 'error_category'
   | 'cost_source'
+  | 'estimated_cost_usd'
   | 'order_id'
   | 'attempt'
   | 'request_fingerprint'
