@@ -38,6 +38,13 @@ test('a person who was described is there, can be changed, and stands in the nex
   await name.fill('Anna')
   await drawer.getByText('In prompts you write @character-Anna.').waitFor()
   await drawer.getByLabel('Describe this person').fill('A retired pilot with a silver plait')
+  // Neither the key nor a slip of the pointer throws away what was written.
+  await page.keyboard.press('Escape')
+  await page.mouse.click(20, 400)
+  assert.equal(
+    await drawer.getByLabel('Describe this person').inputValue(),
+    'A retired pilot with a silver plait',
+  )
   await name.press('Enter')
   assert.deepEqual(await accessibilityProblems(page), [])
 

@@ -42,6 +42,7 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await button('New post').click()
   const editor = page.getByRole('dialog')
   await editor.getByRole('textbox').fill('Our sourdough is ready at noon')
+  await page.keyboard.press('Escape')
   await editor.getByRole('button', { name: 'Generate' }).click()
   await row('Untitled').getByRole('img', { name: 'Creating the post…' }).waitFor()
   finish()

@@ -1,4 +1,6 @@
 import { useEventListener } from '@vueuse/core'
+import type { Ref } from 'vue'
+import { isTypedInto } from './text-field.ts'
 import { isDragging } from './use-drag.ts'
 
 /** A menu, list or dialog above the screen answers Escape itself. */
@@ -24,4 +26,15 @@ export function useEscape(takeBack: () => boolean): void {
     },
     { capture: true },
   )
+}
+
+/** Escape in a field with words only leaves the field: the drawer around `form` would take them along. */
+export function useEscapeFromWords(form: Readonly<Ref<HTMLElement | null>>): void {
+  useEscape(() => {
+    const field = document.activeElement
+    if (!(field instanceof HTMLElement) || !form.value?.contains(field) || !isTypedInto(field)) return false
+    const hasWords = 'value' in field ? String(field.value).trim() : field.textContent.trim()
+    if (hasWords) field.blur()
+    return hasWords !== ''
+  })
 }

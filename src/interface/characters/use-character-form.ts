@@ -52,6 +52,12 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
   })
   const hasUsableName = computed(() => isNamed.value && nameError.value === null)
 
+  const isBegun = computed(() => {
+    const { name, fields, faceReferences, itemReferences } = input
+    const isWritten = [name, ...Object.values(fields)].some((text) => text.trim() !== '')
+    return isWritten || faceReferences.length + itemReferences.length > 0
+  })
+
   /** Else the models make the person up. */
   const tellsEnough = computed(() => {
     if (input.faceReferences.length > 0 || input.fields.face.trim()) return true
@@ -93,7 +99,19 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     Object.assign(input, emptyInput())
   }
 
-  return { input, isNamed, nameError, hasUsableName, tellsEnough, roleOf, draft, load, keepPhotos, reset }
+  return {
+    input,
+    isNamed,
+    nameError,
+    hasUsableName,
+    isBegun,
+    tellsEnough,
+    roleOf,
+    draft,
+    load,
+    keepPhotos,
+    reset,
+  }
 }
 
 function emptyInput(): CharacterInput {

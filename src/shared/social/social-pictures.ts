@@ -58,6 +58,16 @@ export function socialBrandImagePool(brand: Pick<Brand, 'moodImages'> | null | u
   return usableBrandImages(brand).flatMap(({ fileName }) => fileName ?? [])
 }
 
+/** The layout with every picture that it shows pinned, for when its pool may get others. */
+export function pinSocialPictures(template: SocialTemplate, pool: readonly string[]): SocialTemplate {
+  const layers = template.layers.map((layer) => {
+    const fileName =
+      layer.type === 'image' && socialImageFileName(layer, (slot) => socialSlotFile(pool, slot))
+    return fileName ? { ...layer, fileName } : layer
+  })
+  return { ...template, layers }
+}
+
 /** Every media file that the layouts name, as often as they name it. */
 export function socialTemplateFileNames(templates: readonly SocialTemplate[]): string[] {
   return templates.flatMap((template) => [

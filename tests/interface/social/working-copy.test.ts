@@ -58,6 +58,7 @@ function openEditor() {
     format: () => format.value,
     saved: (changed) => (post.value = changed),
     failed: (error) => errors.push(error),
+    pictures: ({ pool = [] }) => pool,
     overtaken: (canUndo) => overtaken.push(canUndo),
   })
   return {
@@ -144,6 +145,31 @@ test('what is changed elsewhere replaces the layout and its history', async () =
   const { portrait, square } = editor.layouts()
   editor.change({ layouts: { portrait: { ...portrait!, background: 'accent' }, square: square! } })
   assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['accent', false])
+})
+
+test('what a model has changed can be taken back in each format, with the pictures it had', async () => {
+  const { portrait, square } = editor.layouts()
+  const picture = { id: 'loaf', type: 'image', slot: 0, frame: { x: 0, y: 0, w: 1, h: 1 } } as const
+  const pictured = { ...portrait!, layers: [picture], pool: ['loaf.png'] }
+  editor.change({ run: REVIEW, layouts: { portrait: pictured, square: square! } })
+  const changed = { background: 'accent', pool: ['cutout-loaf.png'] }
+  const layouts = { portrait: { ...pictured, ...changed }, square: { ...square!, ...changed } }
+  editor.change({ layouts })
+  editor.change({ run: null })
+  editor.copy.undo()
+  const [layer] = editor.copy.layout.value?.layers ?? []
+  assert.deepEqual([editor.ground(), layer], ['paper', { ...picture, fileName: 'loaf.png' }])
+  assert.deepEqual(editor.copy.layout.value?.pool, ['cutout-loaf.png'])
+  await pause()
+
+  editor.format.value = 'square'
+  editor.copy.undo()
+  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['paper', false])
+  editor.format.value = 'portrait'
+  assert.equal(editor.copy.canUndo.value, false)
+  editor.copy.forgetAll()
+  editor.format.value = 'square'
+  assert.equal(editor.copy.canUndo.value, false)
 })
 
 for (const [title, isFixed] of [

@@ -66,6 +66,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     format: () => format.value,
     saved: tell.updated,
     failed: notifyError,
+    pictures: (layout) => socialPostLook(brand.value, post.value?.look, layout).pool,
     overtaken: (canUndo) =>
       notifyError(
         translate(canUndo ? 'social.overtaken.undo' : 'social.overtaken.lost'),
@@ -83,13 +84,20 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
   const brand = computed(() => input.brands.find(({ id }) => id === brandId.value))
   const primary = computed(() => post.value?.layouts[post.value.formats[0] ?? ''])
+  /** A model goes over the finished post, and nobody here has asked for it: whoever is writing goes on. */
+  const isReviewed = computed(() => {
+    const { run } = post.value ?? {}
+    return run?.kind === 'refine' && !run.error && primary.value !== undefined && !work.isOwn(post.value)
+  })
   const state = computed((): 'form' | 'working' | 'done' => {
     if (work.sent.value) return 'working'
     if (!post.value) return 'form'
-    if (isSocialPostBusy(post.value)) return 'working'
+    if (isSocialPostBusy(post.value) && !isReviewed.value) return 'working'
     return primary.value ? 'done' : 'form'
   })
-  const locked = computed(() => state.value !== 'done' || work.preparing.value || exportingId.value !== null)
+  const locked = computed(
+    () => state.value !== 'done' || isReviewed.value || work.preparing.value || exportingId.value !== null,
+  )
   const waitsForPictures = computed(() => primary.value !== undefined && isWaitingForPictures(primary.value))
   const hasLayout = computed(() => copy.layout.value !== null)
   /** The same list while layers are edited: what it belongs to isn't drawn anew with every step. */
@@ -98,10 +106,11 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     hasLayout.value ? socialPostLook(brand.value, post.value?.look, { pool: pool.value }) : null,
   )
 
-  /** The look that a model takes at the post once its last picture is there. Nobody asked for it. */
-  const isReviewed = ref(false)
-  watch([state, waitsForPictures, postId], ([now, , id], [before, waited, idBefore]) => {
-    isReviewed.value = now === 'working' && before === 'done' && waited && id === idBefore
+  /** What the review is about: the last picture has just landed. */
+  const picturesLanded = ref(false)
+  watch([waitsForPictures, isReviewed, postId], ([waits, reviews, id], [waited, reviewed, idBefore]) => {
+    if (id !== idBefore || (reviewed && !reviews)) picturesLanded.value = false
+    else if (waited && !waits) picturesLanded.value = true
   })
 
   /** The words for the next change. */
@@ -128,7 +137,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   function leave(): void {
     void copy.flush()
-    copy.forgetSteps()
+    copy.forgetAll()
     selection.clear()
   }
 
@@ -206,7 +215,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))
   const canAct = computed(() => {
-    if (work.preparing.value || state.value === 'working') return false
+    if (work.preparing.value || isReviewed.value || state.value === 'working') return false
     if (state.value === 'form') return request.value !== null
     return copy.layout.value !== null && instruction.value.trim() !== '' && !waitsForPictures.value
   })
@@ -327,6 +336,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     look,
     waitsForPictures,
     isReviewed,
+    picturesLanded,
     form,
     selection,
     work,

@@ -9,6 +9,13 @@ export interface PostWork {
   text: string
 }
 
+/** Runs that were begun in this window. */
+const own = new Set<string>()
+
+function runKey({ id, run }: SocialCreation): string {
+  return `${id} ${run?.startedAt}`
+}
+
 /** Work that models do on a post: one piece at a time. Each is only begun here and goes on without the page. */
 export function usePostWork() {
   const { notifyError } = useNotify()
@@ -31,6 +38,7 @@ export function usePostWork() {
     try {
       const answer = await send()
       if (!answer.ok) throw new Error(answer.error)
+      own.add(runKey(answer.creation))
       done(answer.creation)
       await nextTick()
       return true
@@ -55,5 +63,13 @@ export function usePostWork() {
     }
   }
 
-  return { sent, latest, preparing, begin, prepare, forget: () => void (latest.value = null) }
+  return {
+    sent,
+    latest,
+    preparing,
+    begin,
+    prepare,
+    forget: () => void (latest.value = null),
+    isOwn: (post: SocialCreation | null) => post !== null && own.has(runKey(post)),
+  }
 }

@@ -1,6 +1,7 @@
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { createEditHistory } from '#interface/base/edit-history.ts'
-import type { SocialCreation } from '#shared/social/social-posts.ts'
+import { pinSocialPictures } from '#shared/social/social-pictures.ts'
+import { isSocialPostBusy, type SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import {
   type LayoutEdit,
@@ -21,12 +22,22 @@ interface WorkingCopyOptions {
   format: () => string
   saved: (post: SocialCreation) => void
   failed: (error: unknown) => void
+  /** Every picture that the layout shows: its own pool may hold others soon. */
+  pictures: (layout: SocialTemplate) => readonly string[]
   /** The user's last change gave way to another one. It may be one step back from what is shown now. */
   overtaken: (canUndo: boolean) => void
 }
 
 /** The layout that the user edits: it is saved by itself, can be undone, and takes in what arrives meanwhile. */
-export function useWorkingCopy({ store, post, format, saved, failed, overtaken }: WorkingCopyOptions) {
+export function useWorkingCopy({
+  store,
+  post,
+  format,
+  saved,
+  failed,
+  pictures,
+  overtaken,
+}: WorkingCopyOptions) {
   const copy = shallowRef<SocialTemplate | null>(null)
   const history = createEditHistory<SocialTemplate>({ maxSteps: UNDO_STEPS, pauseMs: UNDO_PAUSE_MS })
   /** Of the layout that was loaded or sent last. */
@@ -34,25 +45,54 @@ export function useWorkingCopy({ store, post, format, saved, failed, overtaken }
   let waiting: LayoutEdit | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
   const underway = new Set<LayoutEdit>()
+  /** What models have changed since the editor was opened, by format: each change can be taken back. */
+  let beforeModels: Record<string, SocialTemplate[]> = {}
 
   const stored = () => post()?.layouts[format()] ?? null
 
   // Synchronously: a change made just before belongs to the format that was shown then.
   watch(
-    () => `${post()?.id}:${format()}`,
-    () => {
+    [() => post()?.id, format],
+    ([id], [before]) => {
       void flush()
+      if (id !== before) beforeModels = {}
       load()
     },
     { flush: 'sync', immediate: true },
   )
-  watch(stored, takeIn, { flush: 'sync' })
+  watch(
+    post,
+    (now, before) => {
+      if (!now || now.id !== before?.id) return
+      if (isSocialPostBusy(before)) rememberModelChanges(before, now)
+      const [layout, earlier] = [now, before].map(({ layouts }) => layouts[format()] ?? null)
+      if (layout !== earlier) takeIn(layout ?? null)
+    },
+    { flush: 'sync' },
+  )
   onScopeDispose(() => void flush())
 
   function load(): void {
     copy.value = stored()
     baseline = layoutKey(copy.value, format())
+    forgetSteps()
+  }
+
+  /** Those of the user. What models did can still be taken back. */
+  function forgetSteps(): void {
     history.forget()
+    const now = layoutKey(copy.value, format())
+    for (const layout of beforeModels[format()] ?? []) {
+      if (layoutKey(layout, format()) !== now) history.record(layout)
+    }
+  }
+
+  function rememberModelChanges(before: SocialCreation, { layouts }: SocialCreation): void {
+    for (const [id, layout] of Object.entries(before.layouts)) {
+      if (layoutKey(layouts[id], id) === layoutKey(layout, id)) continue
+      const shown = pinSocialPictures(layout, pictures(layout))
+      beforeModels[id] = [...(beforeModels[id] ?? []), shown]
+    }
   }
 
   function isShown(edit: LayoutEdit): boolean {
@@ -135,7 +175,12 @@ export function useWorkingCopy({ store, post, format, saved, failed, overtaken }
       set: (next) => next && change(next),
     }),
     flush,
-    forgetSteps: () => history.forget(),
+    forgetSteps,
+    /** The editor closes. */
+    forgetAll(): void {
+      beforeModels = {}
+      forgetSteps()
+    },
     undo: () => travel('undo'),
     redo: () => travel('redo'),
     canUndo: computed(() => history.canUndo()),
