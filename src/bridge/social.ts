@@ -66,6 +66,8 @@ export interface SocialCreateRequest {
   formats: string[]
   /** Empty for a surprise. */
   brief: string
+  /** The same as it was written, with its mentions. */
+  text?: string
   postType?: string | null
   fileNames?: string[]
   /** Has new pictures drawn for the post. */
@@ -113,6 +115,11 @@ export interface SocialDebugRecord {
 export const socialWritingMembers = {
   socialBrandPreview: request<[brandId: string], SocialPreviewAnswer>('social:brand-preview', asIs),
   socialCreate: request<[request: SocialCreateRequest], SocialPostAnswer>('social:create', asIs),
+  /** What a post that failed was to be, with the pictures that were drawn for it. Null when nobody knows. */
+  socialGetOrder: request<[id: string], IpcResult<{ order: SocialCreateRequest | null }>>(
+    'social:get-order',
+    asIs,
+  ),
   socialRefine: request<[request: SocialRefineRequest], SocialPostAnswer>('social:refine', asIs),
   /** Lays the post out for its other formats. */
   socialApprove: request<[id: string, reference?: SocialFormatReference | null], SocialPostAnswer>(

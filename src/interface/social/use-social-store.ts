@@ -13,6 +13,8 @@ export function useSocialStore() {
     deleteFolder: (id: string) => bridge.socialDeleteFolder(id),
     move: (ids: readonly string[], folderId: string | null) => bridge.socialMove({ ids: [...ids], folderId }),
     create: (request: SocialCreateRequest) => bridge.socialCreate(plain(request)),
+    /** What a post that failed was to be. */
+    getOrder: (id: string) => bridge.socialGetOrder(id),
     refine: (request: SocialRefineRequest) => bridge.socialRefine(plain(request)),
     approve: (id: string, reference: SocialFormatReference) => bridge.socialApprove(id, reference),
     /** Only a post that is approved needs the reference: its new formats are laid out at once. */

@@ -31,6 +31,15 @@ export function finishedImageFiles(fileNames: readonly string[]): Set<string> {
   return new Set(rows.map((row) => String(row['file_name'])))
 }
 
+/** The finished pictures of one order, the oldest first. */
+export function pictureFilesOfOrder(orderId: string): string[] {
+  const rows = statement(
+    `SELECT file_name FROM generated_images
+     WHERE order_id = ? AND file_name IS NOT NULL AND ${IS_FINISHED} ORDER BY created_at`,
+  ).all(orderId)
+  return rows.map((row) => String(row['file_name']))
+}
+
 function toFinishedImage(row: Record<string, unknown>): FinishedImage {
   return { id: String(row['id']), brandIds: normalizeBrandIds(parseReferenceFileNames(row['brand_ids'])) }
 }

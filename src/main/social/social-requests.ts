@@ -1,3 +1,4 @@
+import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
 import { getSocialCreation } from './social-creations.ts'
 import { getSocialFolder } from './social-folders.ts'
@@ -33,4 +34,20 @@ export function readTargetFolder(id: unknown): SocialFolder | null {
 
 export function requireOwnFolder(folder: SocialFolder | null, brandId: string | null): void {
   if (folder && folder.brandId !== brandId) throw new Error('That folder belongs to another brand.')
+}
+
+export function isId(id: unknown): id is string {
+  return typeof id === 'string' && id !== ''
+}
+
+export function idOrNull(id: unknown): string | null {
+  return isId(id) ? id : null
+}
+
+export function onlyIds(list: unknown): string[] {
+  return (Array.isArray(list) ? list : []).filter(isId)
+}
+
+export function onlyFormats(list: unknown): string[] {
+  return (Array.isArray(list) ? list : []).filter(isSocialFormatId)
 }

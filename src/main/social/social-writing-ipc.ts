@@ -3,13 +3,13 @@ import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { socialWritingMembers } from '#bridge/social.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
-import { isFiniteNumber, isRecord, textOrEmpty } from '#shared/records.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import { brandSocialPreview } from './brand-preview.ts'
 import { dismissSocialCreationRun } from './creation-runs.ts'
+import { findPostOrder, readPostOrder } from './post-orders.ts'
 import { saveSocialCreationLayout } from './save-layout.ts'
-import { INVALID_REQUEST } from './social-requests.ts'
-import type { SocialCreateOrder } from './writing/create-post.ts'
+import { INVALID_REQUEST, isId, onlyFormats, onlyIds } from './social-requests.ts'
 
 /** What writes posts is large, and few starts of the studio need it: it is loaded with the first request. */
 export function registerSocialWritingIpc(handle: Handle): void {
@@ -17,14 +17,16 @@ export function registerSocialWritingIpc(handle: Handle): void {
     socialBrandPreview: (id) => tryAnswer('Failed to load the post.', () => brandSocialPreview(readId(id))),
     socialCreate: (sent) =>
       tryAnswer('Failed to start the post.', async () => {
-        const order = readOrder(sent)
+        const order = readPostOrder(sent)
         const [{ createSocialCreation }, { resolveSocialPictureLook }] = await Promise.all([
           import('./writing/create-post.ts'),
           import('./writing/picture-look.ts'),
         ])
-        const look = order.generateImage ? resolveSocialPictureLook({ ...readLook(sent), ...order }) : null
+        const look = order.generateImage ? resolveSocialPictureLook(order) : null
         return { creation: createSocialCreation(order, look) }
       }),
+    socialGetOrder: (id) =>
+      tryAnswer('Failed to load the post.', async () => ({ order: await findPostOrder(readId(id)) })),
     socialRefine: (sent) =>
       tryAnswer('Failed to refine the post.', async () => {
         const { id, format, instruction, fileNames, allFormats } = readFormatRequest(sent)
@@ -69,29 +71,6 @@ export function registerSocialWritingIpc(handle: Handle): void {
   })
 }
 
-function readOrder(sent: unknown): SocialCreateOrder {
-  const request = isRecord(sent) ? sent : {}
-  const { brandId, imageCount } = request
-  if (!isId(brandId)) throw new Error('Pick a brand.')
-  return {
-    brandId,
-    folderId: idOrNull(request['folderId']),
-    formats: onlyFormats(request['formats']),
-    brief: textOrEmpty(request['brief']),
-    postType: idOrNull(request['postType']),
-    fileNames: onlyIds(request['fileNames']),
-    generateImage: request['generateImage'] === true,
-    imageCount: isFiniteNumber(imageCount) ? imageCount : 1,
-    imageModelId: idOrNull(request['imageModelId']),
-    modelId: idOrNull(request['modelId']),
-  }
-}
-
-function readLook(sent: unknown): { styleId: string | null; characterId: string | null } {
-  const { styleId, characterId } = isRecord(sent) ? sent : {}
-  return { styleId: idOrNull(styleId), characterId: idOrNull(characterId) }
-}
-
 function readFormatRequest(sent: unknown): Record<string, unknown> & { id: string; format: string } {
   const request = isRecord(sent) ? sent : {}
   const { id, format } = request
@@ -102,20 +81,4 @@ function readFormatRequest(sent: unknown): Record<string, unknown> & { id: strin
 /** What is wrong with it is said where it is compared with the post. */
 function readReference(sent: unknown): SocialFormatReference | null {
   return isRecord(sent) ? (sent as unknown as SocialFormatReference) : null
-}
-
-function isId(id: unknown): id is string {
-  return typeof id === 'string' && id !== ''
-}
-
-function idOrNull(id: unknown): string | null {
-  return isId(id) ? id : null
-}
-
-function onlyIds(list: unknown): string[] {
-  return (Array.isArray(list) ? list : []).filter(isId)
-}
-
-function onlyFormats(list: unknown): string[] {
-  return (Array.isArray(list) ? list : []).filter(isSocialFormatId)
 }

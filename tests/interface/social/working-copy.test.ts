@@ -5,7 +5,7 @@ import type { SocialPostAnswer } from '#bridge/social.ts'
 import type { LayoutStore } from '#interface/social/editor/late-saving.ts'
 import { useWorkingCopy } from '#interface/social/editor/use-working-copy.ts'
 import type { SocialCreation, SocialCreationRun } from '#shared/social/social-posts.ts'
-import type { SocialTemplate } from '#shared/social/social-template.ts'
+import type { SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
 import { postLayout, socialPost } from '../../support/social.ts'
 
 mock.timers.enable({ apis: ['setTimeout', 'Date'] })
@@ -149,7 +149,7 @@ test('what is changed elsewhere replaces the layout and its history', async () =
 
 test('what a model has changed can be taken back in each format, with the pictures it had', async () => {
   const { portrait, square } = editor.layouts()
-  const picture = { id: 'loaf', type: 'image', slot: 0, frame: { x: 0, y: 0, w: 1, h: 1 } } as const
+  const picture = { id: 'loaf', type: 'image', slot: 0, frame: { x: 0, y: 0, w: 1, h: 1 } } as SocialLayer
   const pictured = { ...portrait!, layers: [picture], pool: ['loaf.png'] }
   editor.change({ run: REVIEW, layouts: { portrait: pictured, square: square! } })
   const changed = { background: 'accent', pool: ['cutout-loaf.png'] }

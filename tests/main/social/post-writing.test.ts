@@ -228,6 +228,27 @@ test('what a designer leaves out or spoils is said on the post', async () => {
   }
 })
 
+test('a post that failed still knows what it was to be, and orders only the pictures that are missing', async () => {
+  openRouter.answerOnce(IMAGES_ROUTE, { status: 400, body: { error: { message: 'Not this one.' } } })
+  scriptWriters(openRouter, { design: 'Hm.', pictures: TWO_PICTURES })
+  const wish = {
+    text: 'Our loaf by @character-Maja',
+    postType: 'product',
+    fileNames: ['own-1.png'],
+    imageCount: 2,
+  }
+  const failed = await atRest(await create({ ...wish, generateImage: true }))
+  assert.ok(failed.run?.error)
+  const answer = await bridge.socialGetOrder(failed.id)
+  const { text, postType, fileNames = [], generateImage, imageCount } = (answer.ok && answer.order) || {}
+  assert.deepEqual([text, postType, generateImage, imageCount], [wish.text, 'product', true, 1])
+  assert.match(fileNames.join(), /^own-1\.png,post-[^,]+$/)
+
+  scriptWriters(openRouter, { design: writtenLayout() })
+  const written = await atRest(await create())
+  assert.deepEqual(await bridge.socialGetOrder(written.id), { ok: true, order: null })
+})
+
 test('a studio without a key or without money says so', async () => {
   openRouter.answer(CHAT_ROUTE, refusal(402, INSUFFICIENT_CREDITS))
   const { run } = await atRest(await create())

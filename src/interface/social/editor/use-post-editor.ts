@@ -168,13 +168,14 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     format.value = wanted.find((id) => ready.includes(id)) ?? format.value
     added = []
   })
-  // The words of a change that failed are there to be tried again.
+  // What has failed is there to be tried again: the words of a change, or a whole post with the pictures drawn for it.
   watch(
     () => post.value?.run,
     (run, before) => {
-      const hasFailed = run?.error && run.kind === 'refine' && run.startedAt === before?.startedAt
+      if (!post.value || !run?.error || before?.error !== null || run.startedAt !== before.startedAt) return
       const asked = work.latest.value
-      if (hasFailed && asked?.kind === 'refine') instruction.value ||= asked.text
+      if (run.kind === 'generate') form.restore(post.value.id).catch(notifyError)
+      else if (run.kind === 'refine' && asked?.kind === 'refine') instruction.value ||= asked.text
     },
   )
   // Deleted elsewhere.
@@ -235,7 +236,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       { kind: 'generate', text: wanted.brief },
       () => store.create(wanted),
       (created) => {
-        form.remember(created.id)
         tell.created(created)
         postId.value = created.id
         format.value = created.formats[0] ?? ''

@@ -4,12 +4,10 @@ import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
 import { SOCIAL_POOL_MAX, type SocialPostType } from '#shared/social/social-template.ts'
 import { useSocialFormats } from '../use-social-formats.ts'
+import { useSocialStore } from '../use-social-store.ts'
 import { LAYOUT_CENTS } from './post-costs.ts'
 import { usePostMentions } from './use-post-mentions.ts'
 import { usePostModels } from './use-post-models.ts'
-
-/** What was asked for each post: who tries again doesn't write it again. */
-const briefs = new Map<string, string>()
 
 interface PostWishes {
   brandId: string | null
@@ -25,6 +23,7 @@ interface PostWishes {
 
 /** What the user wants of a new post. */
 export function usePostForm(brands: () => readonly Brand[]) {
+  const { getOrder } = useSocialStore()
   const { formats, enabledFormats } = useSocialFormats()
   const models = usePostModels()
   const wishes = reactive<PostWishes>({
@@ -59,8 +58,11 @@ export function usePostForm(brands: () => readonly Brand[]) {
     return LAYOUT_CENTS + (models.centsByModel.value.get(imageModelId.value ?? '') ?? 0) * wishes.imageCount
   })
 
-  /** For a post that has failed, `retried` tells what it was to be. */
+  /** The drawer may have gone on to another post while an answer was on its way. */
+  let turn = 0
+
   async function reset(retried: { id?: string; brandId: string | null; formats?: string[] }): Promise<void> {
+    const begun = ++turn
     const [firstEnabled] = enabledFormats.value
     const isOffered = enabledFormats.value.some(({ id }) => id === DEFAULT_SOCIAL_FORMAT)
     const format = isOffered ? DEFAULT_SOCIAL_FORMAT : (firstEnabled?.id ?? DEFAULT_SOCIAL_FORMAT)
@@ -74,11 +76,30 @@ export function usePostForm(brands: () => readonly Brand[]) {
       imageCount: 1,
       choosesModel: false,
     })
-    text.value = briefs.get(retried.id ?? '') ?? ''
-    mentions.reset()
-    await models.load(wishes.brandId)
+    text.value = ''
+    mentions.choose({ characterId: null, styleId: null })
+    await Promise.all([models.load(wishes.brandId), retried.id && restore(retried.id, begun)])
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
+  }
+
+  /** What a post that failed was to be, with the pictures that are paid for: only the missing ones are drawn. */
+  async function restore(id: string, begun = ++turn): Promise<void> {
+    const answer = await getOrder(id)
+    if (begun !== turn || !answer.ok || !answer.order) return
+    const { order } = answer
+    Object.assign(wishes, {
+      postType: order.postType ?? 'any',
+      usesImages: Boolean(order.fileNames?.length),
+      fileNames: order.fileNames ?? [],
+      generatesImage: order.generateImage === true,
+      imageCount: order.imageCount ?? 1,
+      choosesModel: Boolean(order.modelId),
+    })
+    modelId.value = order.modelId ?? modelId.value
+    imageModelId.value = order.imageModelId ?? imageModelId.value
+    text.value = order.text ?? order.brief
+    mentions.choose({ characterId: order.characterId ?? null, styleId: order.styleId ?? null })
   }
 
   /** They keep the order of the catalogue, and one always stays. */
@@ -98,6 +119,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
       postType,
       formats: wishes.formats,
       brief: brief.value.trim(),
+      text: text.value,
       fileNames: wishes.usesImages ? wishes.fileNames : [],
       generateImage: generatesImage,
       imageModelId: generatesImage ? (imageModelId.value ?? null) : null,
@@ -121,9 +143,9 @@ export function usePostForm(brands: () => readonly Brand[]) {
     models,
     mentions: mentions.kinds,
     reset,
+    restore,
     toggleFormat,
     request,
-    remember: (id: string) => briefs.set(id, text.value),
   }
 }
 

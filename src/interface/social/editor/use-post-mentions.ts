@@ -14,22 +14,22 @@ export function usePostMentions(chosen: () => void) {
 
   const kinds = computed((): MentionKind[] => [
     ...(readyCharacters.value.length > 0
-      ? [characterMentions(readyCharacters.value, characterId.value, (id) => choose(characterId, id))]
+      ? [characterMentions(readyCharacters.value, characterId.value, (id) => mention(characterId, id))]
       : []),
     ...(readyStyles.value.length > 0
-      ? [styleMentions(readyStyles.value, styleId.value, (id) => choose(styleId, id))]
+      ? [styleMentions(readyStyles.value, styleId.value, (id) => mention(styleId, id))]
       : []),
   ])
 
-  function choose(choice: typeof styleId, id: string | null): void {
+  function mention(choice: typeof styleId, id: string | null): void {
     choice.value = id
     if (id !== null) chosen()
   }
 
-  function reset(): void {
-    characterId.value = null
-    styleId.value = null
+  function choose(choices: { characterId: string | null; styleId: string | null }): void {
+    characterId.value = choices.characterId
+    styleId.value = choices.styleId
   }
 
-  return { kinds, characterId, styleId, reset }
+  return { kinds, characterId, styleId, choose }
 }

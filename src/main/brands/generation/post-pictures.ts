@@ -35,6 +35,8 @@ export interface PostPictureLook {
 
 export interface PostPictureOrder {
   brandId: string | null
+  /** What the pictures are for, to be found by it: the id of the post. */
+  orderId?: string
   prompt: string
   aspect: string
   /** One of the models that draw boards; the best of them unless given. */
@@ -94,6 +96,7 @@ export async function renderBrandSocialImage(order: PostPictureOrder): Promise<s
       fullPrompt: background ? `${scene}\n\n${background.directive}` : scene,
       referenceFileNames,
       recipeTitle,
+      orderId: order.orderId,
     },
     {
       aspectRatio: resolveAspect(order.aspect, model),

@@ -9,6 +9,7 @@ import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { SOCIAL_BRIEF_MAX, SOCIAL_POOL_MAX } from '#shared/social/social-template.ts'
 import { carryOutRun, holdPost } from '../creation-runs.ts'
 import { insertSocialCreation } from '../social-creations.ts'
+import { keepPostOrder, type SocialCreateOrder } from '../post-orders.ts'
 import { getSocialFolder } from '../social-folders.ts'
 import { FOLDER_NOT_FOUND } from '../social-requests.ts'
 import { generateCreation, type PostWishes } from './generate-post.ts'
@@ -17,21 +18,6 @@ import { resolvePickedModels } from './layout-model.ts'
 import type { SocialPictureLook } from './picture-look.ts'
 import { SOCIAL_IMAGES_MAX } from './picture-plan.ts'
 import { readPostType } from './post-plan.ts'
-
-export interface SocialCreateOrder {
-  brandId: string
-  folderId: string | null
-  formats: readonly string[]
-  /** Empty for a surprise. */
-  brief: string
-  postType: string | null
-  fileNames: readonly string[]
-  generateImage: boolean
-  imageCount?: number | undefined
-  imageModelId: string | null
-  /** The designer. */
-  modelId: string | null
-}
 
 export function requireKey(): void {
   if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
@@ -67,6 +53,7 @@ export function createSocialCreation(
     reply: null,
     sourcePostId: null,
   })
+  keepPostOrder(id, order)
   const post = holdPost(id)
   void writePost(post, brand, wishes)
   return post
@@ -77,6 +64,7 @@ async function writePost(post: SocialCreation, brand: Brand, wishes: PostWishes)
   const words = { label: 'generate', fallback: 'The post could not be written.' }
   await carryOutRun(post.id, words, async () => {
     pictures = await generateCreation(post, brand, wishes)
+    keepPostOrder(post.id, null)
   })
   // Only now: the last one brings the review, which needs the post for itself, however early the pictures were ready.
   letPicturesLand(post.id, pictures)

@@ -10,7 +10,7 @@ import { readBrandLogoAspect } from './brand-mark.ts'
 import { type OrderedPicture, orderPictures } from './landing-pictures.ts'
 import { askLayoutModel } from './layout-model.ts'
 import { buildNewPostPrompt } from './new-post-prompt.ts'
-import { describePoolEntries, poolAttachments } from './pool-entries.ts'
+import { describePoolEntries, poolAttachments, type SocialPoolEntry } from './pool-entries.ts'
 import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialPost } from './post-plan.ts'
 import { reviewCreationLayout } from './review-layout.ts'
@@ -40,11 +40,30 @@ export async function generateCreation(
   wishes: PostWishes,
 ): Promise<OrderedPicture[]> {
   const [format = DEFAULT_SOCIAL_FORMAT] = post.formats
-  const { brief, imageModelId } = wishes
   const supplied = await describePoolEntries(brand, chosenPictures(brand, wishes))
-  const order = { ...wishes, postId: post.id, brand, format, count: wishes.imageCount, modelId: imageModelId }
-  const ordered = wishes.imageCount > 0 ? await orderPictures({ ...order, pool: supplied }) : []
+  const { imageCount: count, imageModelId: modelId } = wishes
+  const order = { ...wishes, postId: post.id, brand, format, count, modelId, pool: supplied }
+  const ordered = count > 0 ? await orderPictures(order) : []
   const pool = [...supplied, ...ordered.map(({ entry }) => entry)]
+  try {
+    await writeFirstLayout(post, brand, wishes, pool, ordered)
+  } catch (error) {
+    // They are paid for: whoever tries again gets them.
+    await Promise.allSettled(ordered.map(({ file }) => file))
+    throw error
+  }
+  return ordered
+}
+
+async function writeFirstLayout(
+  post: SocialCreation,
+  brand: Brand,
+  wishes: PostWishes,
+  pool: SocialPoolEntry[],
+  ordered: readonly OrderedPicture[],
+): Promise<void> {
+  const [format = DEFAULT_SOCIAL_FORMAT] = post.formats
+  const { brief } = wishes
   const posts = listSocialCreations().filter(({ brandId }) => brandId === brand.id)
   requirePost(post.id)
   const plan = await planSocialPost({ ...wishes, brand, pool, format, sequence: posts.length })
@@ -84,7 +103,6 @@ export async function generateCreation(
     exchange: { kind: 'generate', modelId, system, user, response: content },
   })
   if (ordered.length === 0) await reviewCreationLayout(post.id, format)
-  return ordered
 }
 
 /** Without any, a post gets the first picture that it may borrow from the brand's board. */

@@ -43,7 +43,15 @@ export async function orderPictures(order: PictureOrder): Promise<OrderedPicture
   const plans = await planSocialImages({ ...order, aspects, plannerLines: look?.plannerLines ?? [] })
   requirePost(postId)
   return plans.map(({ prompt, subject, aspect, aspectRatio, transparent }, index) => {
-    const file = renderBrandSocialImage({ brandId: brand.id, prompt, aspect, modelId, transparent, look })
+    const file = renderBrandSocialImage({
+      brandId: brand.id,
+      orderId: postId,
+      prompt,
+      aspect,
+      modelId,
+      transparent,
+      look,
+    })
     // It may fail before anybody asks for it.
     file.catch(() => {})
     const size = { width: Math.round(aspectRatio * 1000), height: 1000 }

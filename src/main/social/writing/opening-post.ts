@@ -60,6 +60,7 @@ function startOpeningPost(brandId: string, plan: OpeningPost | undefined): void 
     postType: plan?.postType ?? null,
     fileNames: [],
     generateImage: false,
+    imageCount: 1,
     imageModelId: null,
     modelId: null,
   })

@@ -12,8 +12,8 @@ export interface SocialPictureLook extends PostPictureLook {
 }
 
 interface ChosenLook {
-  styleId: string | null
-  characterId: string | null
+  styleId?: string | null
+  characterId?: string | null
   imageModelId: string | null
 }
 

@@ -1,0 +1,71 @@
+import { statement } from '#main/core/database/database.ts'
+import { pictureFilesOfOrder } from '#main/generation/finished-images.ts'
+import { mediaFileSizes } from '#main/media/media-files.ts'
+import { isFiniteNumber, isRecord, parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
+import { idOrNull, isId, onlyFormats, onlyIds } from './social-requests.ts'
+
+/** What the user wants of a new post. */
+export interface SocialCreateOrder {
+  brandId: string
+  folderId: string | null
+  formats: string[]
+  /** Empty for a surprise. */
+  brief: string
+  /** The same as it was written, with its mentions. */
+  text?: string
+  postType: string | null
+  fileNames: string[]
+  generateImage: boolean
+  imageCount: number
+  imageModelId: string | null
+  styleId?: string | null
+  characterId?: string | null
+  /** The designer. */
+  modelId: string | null
+}
+
+export function readPostOrder(sent: unknown): SocialCreateOrder {
+  const request = isRecord(sent) ? sent : {}
+  const { brandId, imageCount } = request
+  if (!isId(brandId)) throw new Error('Pick a brand.')
+  const brief = textOrEmpty(request['brief'])
+  return {
+    brandId,
+    folderId: idOrNull(request['folderId']),
+    formats: onlyFormats(request['formats']),
+    brief,
+    text: textOrEmpty(request['text']) || brief,
+    postType: idOrNull(request['postType']),
+    fileNames: onlyIds(request['fileNames']),
+    generateImage: request['generateImage'] === true,
+    imageCount: isFiniteNumber(imageCount) ? imageCount : 1,
+    imageModelId: idOrNull(request['imageModelId']),
+    styleId: idOrNull(request['styleId']),
+    characterId: idOrNull(request['characterId']),
+    modelId: idOrNull(request['modelId']),
+  }
+}
+
+/** Stands beside the post until it is written: whoever has to try again doesn't ask for everything again. */
+export function keepPostOrder(postId: string, order: SocialCreateOrder | null): void {
+  statement('UPDATE social_creations SET wanted = ? WHERE id = ?').run(order && JSON.stringify(order), postId)
+}
+
+/** What a post that failed is still to get: its pictures that are paid for are there already. Null when nobody knows. */
+export async function findPostOrder(postId: string): Promise<SocialCreateOrder | null> {
+  const stored = parseRecordOrNull(
+    statement('SELECT wanted FROM social_creations WHERE id = ?').get(postId)?.['wanted'],
+  )
+  if (!stored) return null
+  const order = readPostOrder(stored)
+  const drawn = pictureFilesOfOrder(postId)
+  const missing = order.generateImage ? Math.max(0, order.imageCount - drawn.length) : 0
+  const fileNames = [...order.fileNames, ...drawn]
+  const left = await mediaFileSizes(fileNames)
+  return {
+    ...order,
+    fileNames: fileNames.filter((name) => name in left),
+    generateImage: missing > 0,
+    imageCount: Math.max(1, missing),
+  }
+}
