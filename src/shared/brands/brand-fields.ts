@@ -44,6 +44,11 @@ export function normalizeAgeRange(value: unknown): AgeRange {
   return youngest > oldest ? [oldest, youngest] : [youngest, oldest]
 }
 
+/** Nobody has moved the slider: it says nothing about the customers. */
+export function isDefaultAgeRange([youngest, oldest]: AgeRange): boolean {
+  return youngest === DEFAULT_AGES[0] && oldest === DEFAULT_AGES[1]
+}
+
 function readAge(value: unknown, fallback: number): number {
   const age = Math.round(Number(value))
   return Math.min(65, Math.max(0, Number.isFinite(age) ? age : fallback))

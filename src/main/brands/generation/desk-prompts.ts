@@ -19,6 +19,8 @@ export interface DeskContext {
   hasProducts: boolean
   /** There are photos of the brand's real products. */
   brandHasProducts: boolean
+  /** The user has said how old the customers are. */
+  hasAgeRange: boolean
   youngAudience: boolean
   hasRequest: boolean
   /** The brand has decided about patterns itself. */
@@ -34,7 +36,7 @@ export function departmentSystemPrompt(desk: DepartmentCode, context: DeskContex
     DATA_BOUNDARY,
     mediumRules(context.medium, desk),
     ruleBlock(`${name.toUpperCase()} RULES:`, DEPARTMENT_RULES[desk]),
-    showsPeople && PEOPLE_RULES,
+    showsPeople && peopleRules(context.hasAgeRange),
     flags.has('kids') && KIDS_RULES,
     flags.has('owner-safeguard') && OWNER_RULES,
     context.youngAudience && !flags.has('kids') && showsPeople && YOUTH_RULES,
@@ -110,13 +112,26 @@ export function illustrationRules({ note }: BrandMedium): string {
   ])
 }
 
-const PEOPLE_RULES = ruleBlock('PEOPLE:', [
+function peopleRules(hasAgeRange: boolean): string {
+  return ruleBlock('PEOPLE:', [
+    ...BODY_RULES,
+    hasAgeRange
+      ? 'Cast from the audience, age range and language in BRAND FACTS. Where the written audience tells an age, it decides. Otherwise most people are in the middle of the age range and nobody is older than its top end: no grey hair and no deep lines, unless the range reaches 55.'
+      : 'Cast from the audience and the language in BRAND FACTS: people are as old as that audience is. The age range there is a default that nobody has chosen.',
+    'Vary looks, builds and dress.',
+    ...CUSTOMER_RULES,
+  ])
+}
+
+const BODY_RULES = [
   'Bodies are complete and connected. Crop them at natural lines such as waist or chest, never at a joint. No hand or arm comes out of a wall or of the edge of the frame, and nobody has more than two hands.',
   'Prefer a person who can be read to a fragment of one.',
-  'Cast from the audience, age range and language in BRAND FACTS. Most people are in the middle of the age range and nobody is older than its top end: no grey hair and no deep lines, unless the range reaches 55. Vary looks, builds and dress.',
+]
+
+const CUSTOMER_RULES = [
   'People look like customers who use the product, or like those who really do the work, never like models who present it.',
   '"people: hands" in a slot means hands and forearms with the body behind them, and no faces. "people: none" means no person and no part of a body.',
-])
+]
 
 const KIDS_RULES = ruleBlock('CHILDREN (slots flagged `kids`):', [
   'Take their age from the brief: the age range in BRAND FACTS is that of the buyers.',

@@ -1,4 +1,5 @@
 import { isPackaged } from '#desktop/app.ts'
+import { isDefaultAgeRange } from '#shared/brands/brand-fields.ts'
 import { fallbackClassification } from '#shared/brands/board/board-plan.ts'
 import { departmentContext, DEPARTMENTS, MAX_DEPARTMENT_REQUESTS } from '#shared/brands/brand-departments.ts'
 import { type BoardSlot, type DepartmentCode, DESK } from '#shared/brands/brand-plan.ts'
@@ -98,6 +99,7 @@ function deskContext(
   types: readonly DepartmentType[],
 ): DeskContext {
   const hasLogo = Boolean(brand.logoFileName)
+  const hasAgeRange = !isDefaultAgeRange(brand.ageRange)
   return {
     medium,
     hasLogo,
@@ -106,7 +108,8 @@ function deskContext(
     flags: new Set(slots.flatMap(({ flags }) => flags)),
     hasProducts: request === null ? slots.some(({ product }) => product > 0) : shots.length > 0,
     brandHasProducts: brand.productShots.length > 0,
-    youngAudience: brand.ageRange[0] < YOUNG_AUDIENCE_BELOW,
+    hasAgeRange,
+    youngAudience: hasAgeRange && brand.ageRange[0] < YOUNG_AUDIENCE_BELOW,
     hasRequest: request !== null,
     ownPatterns: brand.patternMode !== null,
   }

@@ -66,6 +66,22 @@ test('a later batch is offered what its board lacks, as long as that is enough',
   assert.deepEqual(await offered(all.slice(2), 'more', 'One more of these'), all)
 })
 
+test('only an age that somebody has chosen decides who is in the pictures', async () => {
+  const run = directionRun()
+  const [slot] = run.plan.slots
+  assert.ok(slot)
+  const rulesAt = async (ageRange: [number, number]) => {
+    run.brand.ageRange = ageRange
+    openRouter.requests.length = 0
+    await writeSlots(run, 'L', [slot])
+    const system = chats()[0]?.system ?? ''
+    return [system.includes('YOUNG AUDIENCE'), system.includes('no grey hair')]
+  }
+  assert.deepEqual(await rulesAt([15, 50]), [false, false])
+  assert.deepEqual(await rulesAt([18, 50]), [true, true])
+  assert.deepEqual(await rulesAt([30, 45]), [false, true])
+})
+
 test('more desks than a board may ask are folded into the wild card', async () => {
   const run = directionRun()
   const [template] = run.plan.slots
