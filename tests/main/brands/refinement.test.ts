@@ -142,6 +142,18 @@ test('an answer changes only what is new in it, and the user’s own choices sta
   assert.equal(refined.fonts?.find(({ selected }) => selected)?.family, 'Manrope')
 })
 
+test('the archetype follows the sliders that an instruction moves, unless somebody had picked it', async () => {
+  const sliders = { traditionInnovation: 100, calmBold: 100, communityIndividual: 100 }
+  for (const [archetype, expected] of [
+    [undefined, 'outlaw'],
+    ['sage', 'sage'],
+  ] as const) {
+    const { id } = createBrand({ name: 'Salt', archetype })
+    openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes: { ...ANSWER.changes, sliders } }))
+    assert.equal((await refine(id, 'Louder')).brand.archetype, expected)
+  }
+})
+
 test('an answer that is wrong in one place changes nothing', async () => {
   const { id } = finishedBrand({ illustrationLevel: 60 })
   const changes = (changed: object) => ({ ...ANSWER, changes: { ...ANSWER.changes, ...changed } })

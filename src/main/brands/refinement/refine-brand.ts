@@ -3,6 +3,7 @@ import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
+import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { brandEssenceProseHash, resolveBrandEssence } from '../brand-essence.ts'
@@ -92,9 +93,9 @@ function attachmentsOf({ board, logoFileName }: RefinementReferences): ChatAttac
 
 function applyChanges(brand: Brand, { changes }: BrandRefinement): Brand {
   if (Object.keys(changes).length === 0) return brand
-  // Moved sliders alone would put another archetype in the place of the one that the user chose.
-  const archetype = changes.archetype ?? brand.archetype
-  const refined = updateBrand(brand.id, { ...changes, ...(changes.sliders && { archetype }) })
+  // It follows the sliders, unless somebody had picked one that they don't lead to.
+  const isPicked = brand.archetype !== scoreArchetypes(brand.sliders).primary
+  const refined = updateBrand(brand.id, { ...(isPicked && { archetype: brand.archetype }), ...changes })
   if (!refined) throw new Error(BRAND_NOT_FOUND)
   return refined
 }
