@@ -126,6 +126,34 @@ test('the thinnest banner and the largest format come out in exactly their size'
   }
 })
 
+test('planes reach the edge and meet without a seam, wherever they end between two pixels', async () => {
+  const plane = (x: number, y: number, w: number, h: number, more: object = {}) => ({
+    type: 'shape',
+    fill: '#102030',
+    frame: { x, y, w, h },
+    ...more,
+  })
+  const gradient = { type: 'linear', stops: ['#102030', '#102030'].map((color, at) => ({ color, at })) }
+  const dots = { type: 'pattern', pattern: 'dots', color: '#102030', background: '#102030' }
+  const layers = [
+    plane(0, 0, 0.437, 0.6171),
+    plane(0.437, 0, 0.563, 0.6171, { gradient }),
+    plane(0, 0.6171, 0.3333, 0.3829),
+    plane(0.3333, 0.6171, 0.6667, 0.3829, dots),
+  ]
+  for (const [format, width] of [
+    ['portrait', 400],
+    ['portrait', 541],
+    ['landscape', 1201],
+    ['vertical', 1080],
+  ] as const) {
+    const png = await renderSocialPng(post({ format, width, layers }))
+    const { channels } = await sharp(png).stats()
+    const [, , blue] = channels.map(({ max }) => max)
+    assert.ok(blue && blue < 0x33, `${format} ${width}: ${blue}`)
+  }
+})
+
 test('a see-through ground stays so in a PNG, and is white in a JPEG', async () => {
   const request = post({ background: '#000000/0' })
   await renderSocialPng(request)

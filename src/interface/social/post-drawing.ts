@@ -5,6 +5,8 @@ import {
   type SocialFade,
   type SocialImageLayer,
   type SocialLayer,
+  type SocialPatternLayer,
+  type SocialShapeLayer,
   type SocialTemplate,
 } from '#shared/social/social-template.ts'
 
@@ -62,6 +64,23 @@ export function vectorBox({ frame }: SocialLayer, ratio: number): { w: number; h
     w: Math.max(0.01, frame.w * SOCIAL_UNITS),
     h: Math.max(0.01, (frame.h ?? 0) * SOCIAL_UNITS * ratio),
   }
+}
+
+/** In the units of `vectorBox`. A thinner line could fall between two pixels. */
+const THINNEST_PLANE = 4
+const PLANE_BLEED = 20
+
+/**
+ * What a plain rectangle is drawn in: a little more than its box, and its SVG cuts it off at a whole pixel. One that ends
+ * within a pixel lets the ground shine through, at the edge of the post and where two meet. Null for other outlines.
+ */
+export function planeBox(
+  layer: SocialShapeLayer | SocialPatternLayer,
+  { w, h }: { w: number; h: number },
+): { x: number; y: number; width: number; height: number } | null {
+  const isRectangle = layer.type === 'pattern' || (layer.shape === 'rect' && !layer.stroke)
+  if (!isRectangle || layer.radius || layer.rotate || Math.min(w, h) < THINNEST_PLANE) return null
+  return { x: -PLANE_BLEED, y: -PLANE_BLEED, width: w + 2 * PLANE_BLEED, height: h + 2 * PLANE_BLEED }
 }
 
 export function pictureCorners(layer: SocialImageLayer, ratio: number): string | undefined {
