@@ -14,6 +14,15 @@ export interface IpcFailure {
   reason?: string
   /** How long a rate limit still lasts. */
   retryAfterMs?: number
+  /** The post because of which a pack can't be made or taken in. */
+  post?: PostInPack
+}
+
+export interface PostInPack {
+  /** Empty for a post that has none. */
+  name: string
+  /** Where only one of its formats is wrong: the id, or the name of a format that a user has made. */
+  format?: string
 }
 
 /** What a request channel answers: the payload beside `ok`, or how the request failed. */

@@ -1,4 +1,4 @@
-import type { IpcFailure } from '#bridge/ipc-result.ts'
+import type { IpcFailure, PostInPack } from '#bridge/ipc-result.ts'
 import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,
@@ -19,7 +19,8 @@ import { messageExists, translate } from '../messages.ts'
  * failure without any.
  */
 export function failureText(cause: unknown, fallback = translate('common.error')): string {
-  const { error, errorCategory, reason } = readFailure(cause)
+  const { error, errorCategory, reason, post } = readFailure(cause)
+  if (post) return `${placeInPack(post)} ${error}`
   // All that a request says when nothing answered it.
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
@@ -40,6 +41,14 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const account = `generation.failure.${errorCategory}`
   if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
   return error.trim() || fallback
+}
+
+/** Where to look for what is wrong. */
+function placeInPack({ name: given, format }: PostInPack): string {
+  const name = given.trim() || translate('social.untitled')
+  if (!format) return translate('errors.inPost', { name })
+  const key = `social.format.${format}`
+  return translate('errors.inPostFormat', { name, format: messageExists(key) ? translate(key) : format })
 }
 
 /** The same for a record that has kept only the words of its failure. */

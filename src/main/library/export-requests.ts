@@ -9,6 +9,7 @@ import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import {
+  IMAGE_OUTPUT_FORMATS,
   isImageOutputFormat,
   isImageOutputQuality,
   type ImageOutputFormat,
@@ -37,14 +38,13 @@ export function exportMediaFile(payload: unknown): Promise<IpcResult<ExportedFil
     const source = await requireMediaFile(fileName)
     const { format, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const name = trimmedText(suggestedName) ?? fileName
-    const path = await askForExportPath(format ? withExtension(name, format) : name)
+    const path = format
+      ? await askForPicturePath(withExtension(name, format), format)
+      : await askForPicturePath(name, endingOf(source))
     if (!path) return CANCELED
-    if (format) {
-      return exportConvertedImage(
-        { kind: 'path', path: source },
-        { format: typedFormat(path) ?? format, quality },
-        path,
-      )
+    const typed = endingOf(path)
+    if (isImageOutputFormat(typed) && (format || typed !== endingOf(source))) {
+      return exportConvertedImage({ kind: 'path', path: source }, { format: typed, quality }, path)
     }
     await writeFileAtomic(path, await readFile(source))
     return { ok: true, exportedPath: path }
@@ -55,15 +55,18 @@ export function exportMediaFile(payload: unknown): Promise<IpcResult<ExportedFil
 export function exportImageBuffer(
   payload: unknown,
 ): Promise<IpcResult<{ exportedPath: string; image: ExportedImage }>> {
-  return exporting(payload, async (request) => {
+  return exporting<{ exportedPath: string; image: ExportedImage }>(payload, async (request) => {
     const { suggestedName, data } = request
     if (typeof suggestedName !== 'string') throw new Error('Invalid payload.')
     const buffer = toBuffer(data, MAX_DRAWN_BYTES)
     if (buffer.length === 0) throw new Error('Nothing to export.')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
-    const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', format))
-    const encoding = { format: (path && typedFormat(path)) || format, quality }
-    return path ? exportConvertedImage({ kind: 'buffer', buffer }, encoding, path) : CANCELED
+    const name = withExtension(trimmedText(suggestedName) ?? 'export', format)
+    const path = await askForPicturePath(name, format)
+    if (!path) return CANCELED
+    const typed = endingOf(path)
+    const encoding = { format: isImageOutputFormat(typed) ? typed : format, quality }
+    return exportConvertedImage({ kind: 'buffer', buffer }, encoding, path)
   })
 }
 
@@ -117,10 +120,17 @@ function wantedEncoding({ format, quality }: Record<string, unknown>): {
   }
 }
 
-/** Whoever types another ending in the dialog wants that kind of file. */
-function typedFormat(path: string): ImageOutputFormat | null {
-  const ending = extname(path).slice(1).toLowerCase().replace('jpeg', 'jpg')
-  return isImageOutputFormat(ending) ? ending : null
+/**
+ * Whoever types another ending wants that kind of file. What no picture can be made into gets the `usual` ending behind
+ * it: the file is what its name says.
+ */
+function askForPicturePath(name: string, usual: string): Promise<string | null> {
+  const extensions = [...new Set([usual, ...IMAGE_OUTPUT_FORMATS, 'jpeg'])]
+  return askForExportPath(name, [{ name: extensions.join(', '), extensions }])
+}
+
+function endingOf(path: string): string {
+  return extname(path).slice(1).toLowerCase().replace('jpeg', 'jpg')
 }
 
 function withExtension(name: string, extension: string): string {

@@ -4,7 +4,6 @@ import {
   insertBrandFromSnapshot,
 } from '#main/brands/brand-snapshots.ts'
 import { BRAND_NOT_FOUND, requireBrand } from '#main/brands/brand-store.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { insertLegacyPostCreation } from '#main/social/legacy-posts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
@@ -36,6 +35,7 @@ import {
   validatePortableSocialMedia,
 } from './portable-social.ts'
 import { buildBrandSocial, insertPortableSocial } from './social-transfer.ts'
+import { packFailure } from './unfit-post.ts'
 
 export const BRAND_PACK_FORMAT = 'corvane.brand-pack'
 /** From the third on, every file has its size and its digest. */
@@ -79,7 +79,7 @@ export async function buildBrandPack(
       skippedPosts,
     }
   } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Could not build the brand pack.') }
+    return packFailure(error, 'Could not build the brand pack.')
   }
 }
 

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { CHARACTER_NOT_FOUND, characterStore } from '#main/characters/character-store.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { isMediaFileName } from '#main/media/media-names.ts'
 import {
   emptyCharacterFields,
@@ -33,6 +32,7 @@ import {
   validatePackFiles,
   validatePackMedia,
 } from './pack-media.ts'
+import { packFailure } from './unfit-post.ts'
 
 const CHARACTER_PACK_FORMAT = 'corvane.character-pack'
 /** Two sheets, two portraits and five photos of outfits. */
@@ -76,7 +76,7 @@ export async function buildCharacterPack(id: string, appVersion: string): Promis
       missingFiles: [...missing],
     }
   } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Could not build the character pack.') }
+    return packFailure(error, 'Could not build the character pack.')
   }
 }
 

@@ -1,5 +1,4 @@
 import { createSlots } from '#main/core/call-slots.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
@@ -12,6 +11,7 @@ import {
 } from './arriving-files.ts'
 import type { PackImportResult } from './pack-manifest.ts'
 import { cleanupPackMedia, type PackFiles, planPackMedia, writePackMedia } from './pack-media.ts'
+import { packFailure } from './unfit-post.ts'
 
 /**
  * Packs arrive one after the other: two at once would want the same names, and the one that fails would take away
@@ -60,7 +60,7 @@ export function importPack<Arriving, Imported extends object>({
       loadCustomFormats()
       await cleanupPackMedia(writtenFiles)
       forgetArrivingFiles()
-      return { ok: false, error: errorMessage(error, fallbackError) }
+      return packFailure(error, fallbackError)
     }
   })
 }

@@ -1,3 +1,4 @@
+import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { MANIFEST_ENTRY, type PackEntries } from './pack-archive.ts'
 import type { PackFileEntry, PackFiles } from './pack-media.ts'
@@ -22,7 +23,7 @@ export type PackBuildResult<More extends object = object> =
       /** Media files that the record names but that are gone or damaged. */
       missingFiles: string[]
     } & More)
-  | { ok: false; error: string }
+  | IpcFailure
 
 export type PackImportResult<Imported extends object> =
   | ({
@@ -30,7 +31,7 @@ export type PackImportResult<Imported extends object> =
       /** The media files that came with the pack and were not here yet. */
       writtenFiles: string[]
     } & Imported)
-  | { ok: false; error: string }
+  | IpcFailure
 
 /** The manifest as it came, apart from its format. `kind` is how the user calls such a pack. */
 export function readPackManifest(

@@ -1,10 +1,11 @@
-import { isRecord, textOrEmpty } from '#shared/records.ts'
+import { isRecord, textOrEmpty, textStart } from '#shared/records.ts'
 import { SOCIAL_CUSTOM_FORMAT_LIMITS, SOCIAL_FORMATS } from '#shared/social/social-formats.ts'
 import { sanitizeSocialLook, type SocialLook } from '#shared/social/social-look.ts'
 import { renamePinnedPictures, socialTemplateFileNames } from '#shared/social/social-pictures.ts'
 import { sanitizeSocialCreationLayout } from '#shared/social/social-posts.ts'
 import { SOCIAL_POOL_MAX, type SocialTemplate } from '#shared/social/social-template.ts'
 import { isSafeMediaName, type PackFiles } from './pack-media.ts'
+import { UnfitPost } from './unfit-post.ts'
 
 /** Posts as they travel. Folders and formats of the user are known by keys that mean something in the pack alone. */
 export interface PortableSocial {
@@ -49,7 +50,7 @@ export function validatePortableSocial(value: unknown): PortableSocial {
   if (!isList(posts, MAX_POSTS) || !isList(folders, MAX_FOLDERS) || !isList(customFormats, MAX_FORMATS)) {
     throw new Error('The pack has an invalid social section.')
   }
-  const known: KnownKeys = { formats: new Set(SOCIAL_FORMATS.map(({ id }) => id)), folders: new Set() }
+  const known: KnownKeys = { formats: new Map(SOCIAL_FORMATS.map(({ id }) => [id, id])), folders: new Set() }
   return {
     customFormats: customFormats.map((format) => readCustomFormat(format, known)),
     folders: folders.map((folder) => readFolder(folder, known)),
@@ -59,7 +60,8 @@ export function validatePortableSocial(value: unknown): PortableSocial {
 
 /** What the posts of the section may refer to. */
 interface KnownKeys {
-  formats: Set<unknown>
+  /** With what people know each by. */
+  formats: Map<unknown, string>
   folders: Set<unknown>
 }
 
@@ -80,7 +82,7 @@ function readCustomFormat(value: unknown, { formats }: KnownKeys): PortableCusto
   if (shorter < min || longer > max || longer / shorter > maxRatio) {
     throw new Error('The pack has invalid custom format dimensions.')
   }
-  formats.add(key)
+  formats.set(key, name)
   return { key, name, width, height }
 }
 
@@ -106,10 +108,13 @@ function readPost(value: unknown, known: KnownKeys): PortablePost {
     (look === null && givenLook !== null) ||
     !(folderKey === null || (typeof folderKey === 'string' && known.folders.has(folderKey)))
   ) {
-    throw new Error('The pack has an invalid post.')
+    throw new UnfitPost('The pack has an invalid post.', {
+      name: textStart(textOrEmpty(name), MAX_NAME_LENGTH),
+    })
   }
   const read = Object.entries(layouts).map(([format, layout]) => {
-    checkLayout(layout, format, known)
+    const complaint = complaintAboutLayout(layout, format, known)
+    if (complaint) throw new UnfitPost(complaint, { name, format: known.formats.get(format) ?? format })
     return [format, sanitizeSocialCreationLayout(layout, format)] as const
   })
   return { name, formats, layouts: Object.fromEntries(read), approved, look, folderKey }
@@ -124,7 +129,7 @@ function isFormatList(value: unknown, { formats }: KnownKeys): value is string[]
   )
 }
 
-function checkLayout(layout: unknown, key: string, { formats }: KnownKeys): void {
+function complaintAboutLayout(layout: unknown, key: string, { formats }: KnownKeys): string | null {
   const { layers, format, pendingSlots, pool } = isRecord(layout) ? layout : {}
   const isValid =
     formats.has(key) &&
@@ -133,11 +138,10 @@ function checkLayout(layout: unknown, key: string, { formats }: KnownKeys): void
     (format === undefined || format === key) &&
     (pendingSlots === undefined || isList(pendingSlots, 0)) &&
     (pool === undefined || (isList(pool, SOCIAL_POOL_MAX) && pool.every(isPoolEntry)))
-  if (!isValid) throw new Error('The pack has an invalid layout.')
+  if (!isValid) return 'The pack has an invalid layout.'
   const pinned = layers.filter(({ type }) => type === 'image').map(({ fileName }) => fileName)
-  if (!pinned.every((name) => name === undefined || isSafeMediaName(textOrEmpty(name)))) {
-    throw new Error('The pack has an unsafe image name.')
-  }
+  const isSafe = pinned.every((name) => name === undefined || isSafeMediaName(textOrEmpty(name)))
+  return isSafe ? null : 'The pack has an unsafe image name.'
 }
 
 function isPoolEntry(name: unknown): boolean {

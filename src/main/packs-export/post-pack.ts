@@ -1,5 +1,5 @@
+import type { IpcResult } from '#bridge/ipc-result.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
 import { getSocialFolder } from '#main/social/social-folders.ts'
 import { requirePost } from '#main/social/social-requests.ts'
 import { slugify } from '#shared/slugify.ts'
@@ -21,6 +21,7 @@ import {
   validatePortableSocialMedia,
 } from './portable-social.ts'
 import { buildChosenSocial, insertPortableSocial } from './social-transfer.ts'
+import { packFailure } from './unfit-post.ts'
 
 export const POST_PACK_FORMAT = 'corvane.post-pack'
 export const POST_PACK_VERSION = 1
@@ -51,19 +52,19 @@ export async function buildPostPack(
       skippedPosts,
     }
   } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Could not build the post pack.') }
+    return packFailure(error, 'Could not build the post pack.')
   }
 }
 
 /** What a pack holds, or why it can't be taken in. */
 export async function inspectPostPack(
   archive: Buffer,
-): Promise<{ ok: true; count: number; names: string[] } | { ok: false; error: string }> {
+): Promise<IpcResult<{ count: number; names: string[] }>> {
   try {
     const { social } = await readPostPack(archive)
     return { ok: true, count: social.posts.length, names: social.posts.map(({ name }) => name) }
   } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Could not inspect the post pack.') }
+    return packFailure(error, 'Could not inspect the post pack.')
   }
 }
 

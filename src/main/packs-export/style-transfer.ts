@@ -1,4 +1,3 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
 import {
   getStyle,
   getStyleSnapshot,
@@ -26,6 +25,7 @@ import {
   validatePackFiles,
   validatePackMedia,
 } from './pack-media.ts'
+import { packFailure } from './unfit-post.ts'
 
 const STYLE_PACK_FORMAT = 'corvane.style-pack'
 const MAX_FILES = 12
@@ -57,7 +57,7 @@ export async function buildStylePack(id: string, appVersion: string): Promise<Pa
       missingFiles: [...missing],
     }
   } catch (error) {
-    return { ok: false, error: errorMessage(error, 'Could not build the style pack.') }
+    return packFailure(error, 'Could not build the style pack.')
   }
 }
 

@@ -106,6 +106,18 @@ test('an export goes where the user wants it, in the wanted form or as it is', a
   assert.ok(typed.ok)
   assert.equal((await sharp(typed.exportedPath).metadata()).format, 'jpeg')
 
+  savedAs = 'copy.jpg'
+  const copied = await bridge.exportMediaFile({ fileName: name })
+  assert.ok(copied.ok)
+  assert.equal((await sharp(copied.exportedPath).metadata()).format, 'jpeg')
+
+  savedAs = 'poster.pdf'
+  const poster = () => bridge.exportImageBuffer({ data: png, suggestedName: 'Poster', format: 'webp' })
+  const written = await poster()
+  assert.equal(written.ok && written.exportedPath, join(exports, 'poster.pdf.webp'))
+  // Nobody has agreed to replace that one.
+  assert.deepEqual(await poster(), { ok: false, error: 'Canceled.' })
+
   savedAs = 'all.zip'
   const files = [
     { name: 'one.png', data: png },

@@ -129,8 +129,11 @@ test('posts that are still being made, or too rich to travel, are refused before
   assert.deepEqual(await bridge.socialExportPack([]), { ok: false, error: 'Invalid request.' })
   assert.deepEqual(await bridge.socialExportPack(['gone']), { ok: false, error: 'Post not found.' })
   const rich = addPost('Rich', { layers: Array.from({ length: 15 }, () => ({ type: 'shape' })) })
-  const error = 'The pack has an invalid layout.'
-  assert.deepEqual(await bridge.socialExportPack([rich]), { ok: false, error })
+  assert.deepEqual(await bridge.socialExportPack([spring, rich]), {
+    ok: false,
+    error: 'The pack has an invalid layout.',
+    post: { name: 'Rich', format: 'portrait' },
+  })
 })
 
 test('a pack is taken in as it was looked at, for half an hour', async () => {
@@ -186,7 +189,8 @@ test('a pack that is damaged, foreign or made to do harm is refused', async () =
   for (const [change, error] of REFUSED) {
     await exportPosts(spring)
     changePack(change)
-    assert.deepEqual(await bridge.socialInspectPack(), { ok: false, error })
+    const answer = await bridge.socialInspectPack()
+    assert.equal(!answer.ok && answer.error, error)
   }
 })
 
