@@ -1,4 +1,6 @@
+import { readBrand } from './brand-models/known-brand.ts'
 import type { Seeded } from './seeded.ts'
+import { BACKGROUNDS, type MarkWeight, thingPath, thingsIn } from './things.ts'
 
 /** Logos as a vector model returns them: black and white shapes on a white sheet, one over the other. */
 
@@ -63,18 +65,83 @@ export const MARKS: readonly Mark[] = [
   },
 ]
 
+/** What a brand is about, as marks: its idea names the thing and the weight, and the drawing reads them there. */
+function thingMarks(user: string): Mark[] {
+  const { brief, industry, language, look } = readBrand(user)
+  const things = thingsIn(`${industry} ${brief}`).filter(({ name }) => !BACKGROUNDS.has(name))
+  return things.slice(0, 3).map(({ name }, index) => {
+    const thing = name.replaceAll('-', ' ')
+    const idea = [
+      `The ${thing} stands alone in the middle, drawn ${WEIGHTS[look.weight]}.`,
+      `The ${thing} stands in white, drawn ${WEIGHTS.fill}, cut out of a black disc.`,
+      `The ${thing} stands above the name in block letters, drawn ${WEIGHTS.bold}.`,
+    ][index]!
+    const summary =
+      language === 'pl' ? 'To, co marka robi, jednym znakiem.' : `What the brand does, in one sign: ${thing}.`
+    return { idea, summary, draw: (brandName) => drawThingMark(idea, brandName) }
+  })
+}
+
+const WEIGHTS: Record<MarkWeight, string> = {
+  thin: 'in a hairline',
+  light: 'in a light line',
+  regular: 'in an even line',
+  bold: 'in a thick line',
+  fill: 'as one solid shape',
+}
+const THING = /^The ([a-z -]+) stands (alone|in white|above)/
+
+function drawThingMark(idea: string, brandName: string): string {
+  const [, thing = '', place] = THING.exec(idea) ?? []
+  const weight = (Object.keys(WEIGHTS) as MarkWeight[]).find((each) => idea.includes(WEIGHTS[each])) ?? 'fill'
+  const shape = thingPath(thing.replaceAll(' ', '-'), weight)
+  if (place === 'alone') return ink(shape, 'matrix(3.2,0,0,3.2,102,102)')
+  if (place === 'in white') return ink(disc(512, 512, 420)) + paper(shape, 'matrix(2,0,0,2,256,256)')
+  return ink(shape, 'matrix(2,0,0,2,256,96)') + raised(word(brandName, { x: 160, width: 704 }))
+}
+
+/** The name below what stands above it. */
+function raised(letters: string): string {
+  return letters.replaceAll(
+    /translate\(([^,]+),([^)]+)\)/g,
+    (_match, x: string, y: string) => `translate(${x},${Number(y) + 260})`,
+  )
+}
+
 /** New ideas until all were shown; who asks for a change of the mark at hand gets that one changed. */
 export function replyAsLogoDesigner(user: string, system: string): string {
   const concept = ({ idea, summary }: Mark) => ({ logoIdea: idea, logoSummary: summary })
-  const unseen = [...MARKS.filter(({ idea }) => !user.includes(idea)), ...MARKS]
+  const marks = [...thingMarks(user), ...MARKS]
+  const unseen = [...marks.filter(({ idea }) => !user.includes(idea)), ...marks]
   const routes = Number(/exactly (\d+) genuinely distinct routes/.exec(system)?.[1] ?? 0)
   if (routes > 0) return JSON.stringify({ concepts: unseen.slice(0, routes).map(concept) })
-  const current = MARKS.find(({ idea }) => user.includes(`drawn from: ${idea}`))
+  const [, current] = /drawn from: (.+?)\. Preserve unmentioned/.exec(user) ?? []
   if (!current || /\b(?:new|another|different) (?:logo|mark|idea|concept)/i.test(wishIn(user))) {
     return JSON.stringify({ ...concept(unseen[0]!), intent: 'replace' })
   }
-  const { idea, summary } = current
-  return JSON.stringify({ logoIdea: `${idea} ${REFINEMENT}`, logoSummary: summary, intent: 'refine' })
+  return JSON.stringify({ ...changedMark(`${current}.`, wishIn(user)), intent: 'refine' })
+}
+
+/** Lines get heavier or lighter as asked. For all else the stand-in only knows its ring, and says so. */
+function changedMark(idea: string, wish: string): { logoIdea: string; logoSummary: string } {
+  const order = Object.keys(WEIGHTS) as MarkWeight[]
+  const weight = order.find((each) => idea.includes(WEIGHTS[each]))
+  const step = /thick|bold|heav|solid|simpl|grub|mocn|prost/i.test(wish)
+    ? 1
+    : /thin|light|delicat|fine|cien|lekk|delikat/i.test(wish)
+      ? -1
+      : 0
+  const next = weight && step !== 0 ? order[order.indexOf(weight) + step] : undefined
+  if (weight && next) {
+    return {
+      logoIdea: idea.replace(WEIGHTS[weight], WEIGHTS[next]),
+      logoSummary: `The same mark, now ${WEIGHTS[next]}.`,
+    }
+  }
+  return {
+    logoIdea: `${idea} ${REFINEMENT}`,
+    logoSummary: 'The demo can only make lines heavier or lighter, so the mark got a ring instead.',
+  }
 }
 
 function wishIn(user: string): string {
@@ -86,16 +153,17 @@ export const REFINEMENT = 'The whole mark now stands smaller inside one thin rin
 
 /** The mark that the prompt describes, else any. */
 export function drawMark(prompt: string, chance: Seeded): { svg: string; isPicture: boolean } {
-  const mark = MARKS.find(({ idea }) => prompt.includes(idea)) ?? chance.pick(MARKS)
   const name = /final logo artwork for "([^"]*)"/.exec(prompt)?.[1] ?? ''
-  const drawing = mark.draw(name)
+  const [thing] = /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
+  const mark = MARKS.find(({ idea }) => prompt.includes(idea)) ?? chance.pick(MARKS)
+  const drawing = thing ? drawThingMark(thing, name) : mark.draw(name)
   const body = prompt.includes(REFINEMENT)
     ? ink(disc(512, 512, 480)) + paper(disc(512, 512, 450)) + smaller(drawing)
     : drawing
   const sheet = paper(`M0 0H${SIDE}V${SIDE}H0Z`)
   return {
     svg: `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE}" height="${SIDE}" viewBox="0 0 ${SIDE} ${SIDE}" preserveAspectRatio="none">${sheet}${body}</svg>`,
-    isPicture: mark.isPicture ?? false,
+    isPicture: (!thing && mark.isPicture) ?? false,
   }
 }
 
@@ -170,6 +238,17 @@ const LETTERS: Record<string, string> = {
   X: '55255',
   Y: '55222',
   Z: '71247',
+  '&': '25253',
+  '0': '75557',
+  '1': '26227',
+  '2': '71747',
+  '3': '71717',
+  '4': '55711',
+  '5': '74717',
+  '6': '74757',
+  '7': '71122',
+  '8': '75757',
+  '9': '75717',
 }
 
 function word(name: string, { x, width }: { x: number; width: number }, fill: Fill = ink): string {

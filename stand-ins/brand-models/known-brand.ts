@@ -1,3 +1,4 @@
+import { type Look, lookOf } from './looks.ts'
 import { type Trade, tradeOf } from './trades.ts'
 
 export type Language = 'en' | 'pl'
@@ -11,6 +12,7 @@ export interface KnownBrand {
   audience: string
   language: Language
   trade: Trade
+  look: Look
 }
 
 export function readBrand(user: string): KnownBrand {
@@ -30,6 +32,9 @@ export function readBrand(user: string): KnownBrand {
     audience: withoutStop(audience.replace(/; age .*$/, '')),
     language: /^pol|^pl\b/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
     trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category')} ${brief}`),
+    look: lookOf(
+      `${industry} ${valueOf(user, 'Industry / category')} ${brief} ${valueOf(user, 'Brand archetype|Personality')}`,
+    ),
   }
 }
 

@@ -2,14 +2,7 @@ import { blendHex } from '#shared/colors.ts'
 import { writePlatform, writeSystem } from './art-director.ts'
 import { COLOR_WORDS, nameColors } from './color-names.ts'
 import { type KnownBrand, type Language, readBrand, speaksPolish } from './known-brand.ts'
-import {
-  type Bilingual,
-  fontOptions,
-  LIGHT,
-  type ReplyColor,
-  writeDirection,
-  writeSummary,
-} from './strategist.ts'
+import { type Bilingual, fontOptions, type ReplyColor, writeDirection, writeSummary } from './strategist.ts'
 
 /** What an instruction makes of a brand that is finished. */
 export function replyAsBrandDirector(user: string): string {
@@ -152,7 +145,7 @@ function refine(brand: KnownBrand, user: string, instruction: string, language: 
         illustrationSystem: level > 5 ? writeSystem(brand.trade.forms) : null,
       }),
       ...(wantsFonts && {
-        fonts: fontOptions(wantedStyle(instruction), brand.language),
+        fonts: fontOptions(wantedStyle(instruction), brand),
         typographyStyle: wantedStyle(instruction),
       }),
       ...(avoided && { avoidList: [/^Avoid: (.+)\.$/m.exec(user)?.[1], avoided].filter(Boolean).join(', ') }),
@@ -169,7 +162,7 @@ function refine(brand: KnownBrand, user: string, instruction: string, language: 
 
 function currentLight(user: string): Bilingual {
   const lights = [...MOODS, CLOSER].map(({ light }) => light)
-  return lights.find(({ en, pl }) => user.includes(en) || user.includes(pl)) ?? LIGHT
+  return lights.find(({ en, pl }) => user.includes(en) || user.includes(pl)) ?? readBrand(user).look.light
 }
 
 function readPalette(user: string): ReplyColor[] {

@@ -1,6 +1,6 @@
 import { perceivedLuminance } from '#shared/colors.ts'
 import { nameColors } from './color-names.ts'
-import { type KnownBrand, type Language, lowerFirst, readBrand } from './known-brand.ts'
+import { type KnownBrand, lowerFirst, readBrand } from './known-brand.ts'
 
 const ROLES = ['dominant', 'secondary', 'accent', 'supporting']
 /** What the owner calls the roles of a palette. */
@@ -11,14 +11,6 @@ const WISHES: Record<string, string> = {
   supporting: 'supporting',
 }
 
-/** One for each round of a guided build. */
-const PALETTES = [
-  ['#f3ebdd', '#33475b', '#d9572b', '#1f1b18'],
-  ['#e4ede6', '#2f5d50', '#f0a202', '#20262b'],
-  ['#f6e7e4', '#7a3e48', '#3a86c8', '#2b2024'],
-  ['#eaeaf2', '#4b4e8f', '#e5b94e', '#1c1d2e'],
-] as const
-
 export interface ReplyColor {
   hex: string
   name: string
@@ -27,7 +19,7 @@ export interface ReplyColor {
 
 export function replyAsBrandStrategist(user: string): string {
   const brand = readBrand(user)
-  const colors = choosePalette(user, brand.language)
+  const colors = choosePalette(user, brand)
   const mode = /^Imagery medium: (photo-led|illustration-led)/m.exec(user)?.[1] ?? 'photographic'
   return JSON.stringify({
     language: brand.language === 'pl' ? 'Polski' : 'English',
@@ -35,7 +27,7 @@ export function replyAsBrandStrategist(user: string): string {
     colors,
     description: writeDirection(brand, colors, mode),
     brandSummary: writeSummary(brand, colors),
-    fonts: fontOptions(/^Typography preference: (\w+)/m.exec(user)?.[1]?.toLowerCase() ?? '', brand.language),
+    fonts: fontOptions(/^Typography preference: (\w+)/m.exec(user)?.[1]?.toLowerCase() ?? '', brand),
   })
 }
 
@@ -46,7 +38,7 @@ function writeContext({ name, industry, audience, language, trade }: KnownBrand)
 }
 
 /** The colours that the owner fixed stay as they are; the rest comes from the next palette that nobody turned down. */
-function choosePalette(user: string, language: Language): ReplyColor[] {
+function choosePalette(user: string, { language, look: { palettes } }: KnownBrand): ReplyColor[] {
   const turnedDown = user.match(/^\d+\. #/gm)?.length ?? 0
   const fixed = new Map<string, string>()
   const surplus: string[] = []
@@ -61,7 +53,7 @@ function choosePalette(user: string, language: Language): ReplyColor[] {
   const open = (index: number) => {
     // On a dark ground the light colour answers.
     const place = isDark && index === 1 ? 0 : index
-    const offered = PALETTES.map((_, round) => PALETTES[(turnedDown + round) % PALETTES.length]?.[place])
+    const offered = palettes.map((_, round) => palettes[(turnedDown + round) % palettes.length]?.[place])
     return offered.find((hex) => hex && !user.toLowerCase().includes(hex)) ?? offered[0] ?? '#808080'
   }
   const hexes = [...ROLES.map((role, index) => fixed.get(role) ?? open(index)), ...surplus]
@@ -71,10 +63,10 @@ function choosePalette(user: string, language: Language): ReplyColor[] {
 
 /** The direction that the owner reads and that all pictures follow. */
 export function writeDirection(
-  { language, trade }: KnownBrand,
+  { language, trade, look }: KnownBrand,
   colors: readonly ReplyColor[],
   mode: string,
-  light = LIGHT,
+  light: Bilingual = look.light,
 ): string {
   const [ground, answer, accent] = colors.map(({ name }) => name)
   if (language === 'pl') {
@@ -98,20 +90,16 @@ export interface Bilingual {
   pl: string
 }
 
-/** As long as nobody asks for another one. */
-export const LIGHT: Bilingual = { en: 'low light from one side', pl: 'niskim świetle z boku' }
-
 /** The one paragraph that goes with every picture. */
 export function replyWithEssence(user: string): string {
-  const { trade } = readBrand(user)
+  const { trade, look } = readBrand(user)
   const [, mode = ''] = /^Imagery medium: (photo-led|illustration-led)/m.exec(user) ?? []
   const medium: Record<string, string> = {
     'illustration-led':
       'Drawings of a few generous shapes, one even line for what moves, flat fills with exact edges, two planes without perspective',
-    'photo-led':
-      'Photographs in low side light on which one drawn line in a single ink takes up the edge of the subject and carries it on',
+    'photo-led': `Photographs in ${look.light.en} on which one drawn line in a single ink takes up the edge of the subject and carries it on`,
   }
-  return `${medium[mode] ?? 'Photographs from close by in low side light, deep shadows with open detail, fine grain'}, one dominant colour across large calm surfaces and the accent no larger than a hand, the feel of ${trade.trace.en}, one straight edge through every frame, unhurried people in the middle of a gesture.`
+  return `${medium[mode] ?? `Photographs from close by in ${look.light.en}, deep shadows with open detail, fine grain`}, one dominant colour across large calm surfaces and the accent no larger than a hand, the feel of ${trade.trace.en}, one straight edge through every frame, unhurried people in the middle of a gesture.`
 }
 
 /** The business in its owner's words, its audience, and why the design suits it. */
@@ -136,7 +124,7 @@ export function writeSummary(
   ].join(' ')
 }
 
-const FONTS: Record<string, readonly [family: string, category: string][]> = {
+const FONTS: Record<'classic' | 'modern' | 'expressive', readonly [family: string, category: string][]> = {
   classic: [
     ['Source Serif 4', 'serif'],
     ['Lora', 'serif'],
@@ -151,6 +139,7 @@ const FONTS: Record<string, readonly [family: string, category: string][]> = {
     ['Poppins', 'sans-serif'],
     ['Fraunces', 'serif'],
     ['Bebas Neue', 'display'],
+    ['Caveat', 'handwriting'],
   ],
 }
 
@@ -170,8 +159,13 @@ const FONT_REASONS: readonly Bilingual[] = [
   },
 ]
 
-export function fontOptions(style: string, language: Language) {
-  return (FONTS[style] ?? FONTS['modern'] ?? []).map(([family, category], index) => ({
+/** The brand's look names the first one, and others of its kind follow. */
+export function fontOptions(wanted: string, { language, look }: Pick<KnownBrand, 'language' | 'look'>) {
+  const style = wanted === 'classic' || wanted === 'expressive' ? wanted : 'modern'
+  const all = Object.values(FONTS).flat()
+  const first = all.find(([family]) => family === look.fonts[style])
+  const others = FONTS[style].filter(([family]) => family !== first?.[0])
+  return [...(first ? [first] : []), ...others].slice(0, 3).map(([family, category], index) => ({
     family,
     category,
     reason: FONT_REASONS[index]?.[language] ?? '',

@@ -1,0 +1,98 @@
+import type { MarkWeight } from '../things.ts'
+
+/** What a brand looks like and how it speaks: all who answer about brands read it here. */
+export interface Look {
+  /** Beginnings of words, in the brief, its archetype and the trade, English or Polish. */
+  words: RegExp
+  /** Dominant, secondary, accent, supporting: one palette for each round of a guided build. */
+  palettes: readonly (readonly [string, string, string, string])[]
+  /** The typefaces that it would choose first, for each preference of the owner. */
+  fonts: Readonly<Record<'classic' | 'modern' | 'expressive', string>>
+  light: { en: string; pl: string }
+  /** How heavy its mark is. */
+  weight: MarkWeight
+}
+
+const WARM: Look = {
+  words:
+    /(?<!\p{L})(?:bak|bread|caf[eé]|oven|famil|neighbo|handmade|wood|caregiver|everyman|piek|chleb|kaw|rodzin|sąsiad|drewn|opiekun)/giu,
+  palettes: [
+    ['#f3ebdd', '#33475b', '#d9572b', '#1f1b18'],
+    ['#e4ede6', '#2f5d50', '#f0a202', '#20262b'],
+    ['#f6e7e4', '#7a3e48', '#3a86c8', '#2b2024'],
+    ['#eaeaf2', '#4b4e8f', '#e5b94e', '#1c1d2e'],
+  ],
+  fonts: { classic: 'Source Serif 4', modern: 'DM Sans', expressive: 'Poppins' },
+  light: { en: 'low light from one side', pl: 'niskim świetle z boku' },
+  weight: 'fill',
+}
+
+const LOOKS: readonly Look[] = [
+  WARM,
+  {
+    words:
+      /(?<!\p{L})(?:law|legal|financ|account|insur|consult|contract|notar|audit|engineer|software|data|sage|ruler|praw|finans|księgow|umow|doradz|inżynier|dan(?:e|ych)|mędrzec|władca)/giu,
+    palettes: [
+      ['#eef1f4', '#1f3a5f', '#b8862f', '#14181f'],
+      ['#e9ede8', '#24483e', '#c2513c', '#161b19'],
+      ['#f2f0eb', '#3d3a50', '#2f7f8f', '#17161d'],
+    ],
+    fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Fraunces' },
+    light: { en: 'even light from a north window', pl: 'równym świetle z północnego okna' },
+    weight: 'regular',
+  },
+  {
+    words:
+      /(?<!\p{L})(?:street|skat|music|club|night|loud|young|neon|hoodie|sneaker|tattoo|game|outlaw|rebel|ulic|deskorol|muzyk|klub|noc|młod|gra(?:cz|ch)|buntownik)/giu,
+    palettes: [
+      ['#17141f', '#d8ff3e', '#ff4f7b', '#f4f1ff'],
+      ['#f4f1ea', '#1b1b1f', '#ff5a1f', '#2d3cff'],
+      ['#20124d', '#ffb3f0', '#36e0c2', '#fdf7ff'],
+    ],
+    fonts: { classic: 'Playfair Display', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
+    light: { en: 'the hard flash of a small camera', pl: 'ostrym błysku małego aparatu' },
+    weight: 'fill',
+  },
+  {
+    words:
+      /(?<!\p{L})(?:skin|soap|spa(?!\p{L})|yoga|cosmet|perfum|candle|lotion|beauty|calm|lover|innocent|skór|mydł|kosmet|świec|joga|piękn|spok|kochan|niewinn)/giu,
+    palettes: [
+      ['#f7ece6', '#8f5b66', '#d99a5b', '#2e2226'],
+      ['#eef0ea', '#5f7468', '#d98f8f', '#22282a'],
+      ['#f3eef5', '#6c5a86', '#c9a24a', '#25202c'],
+    ],
+    fonts: { classic: 'Playfair Display', modern: 'DM Sans', expressive: 'Fraunces' },
+    light: { en: 'soft daylight through linen', pl: 'miękkim świetle przez len' },
+    weight: 'light',
+  },
+  {
+    words:
+      /(?<!\p{L})(?:garden|forest|outdoor|hik|farm|organic|plant|mountain|tent|camp|explorer|ogrod|ogród|las(?!\p{L})|wędrów|gospodar|ekolog|roślin|gór|namiot|odkrywca)/giu,
+    palettes: [
+      ['#e9efe0', '#3f6b4a', '#e07a3f', '#1f2a22'],
+      ['#f1ead9', '#5b6b2f', '#c8553d', '#24261c'],
+      ['#e2ecef', '#2f5f6f', '#e9b44c', '#1c262a'],
+    ],
+    fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Caveat' },
+    light: { en: 'open shade after rain', pl: 'otwartym cieniu po deszczu' },
+    weight: 'bold',
+  },
+  {
+    words:
+      /(?<!\p{L})(?:child|kids|toy|school|play|ice ?cream|party|pet|jester|dzieci|zabaw|szkoł|lod(?:y|ów)|imprez|zwierz|błazen)/giu,
+    palettes: [
+      ['#fff1cf', '#2b6fd0', '#f2545b', '#2c2a4a'],
+      ['#e3f4ff', '#f08a24', '#3aa76d', '#23304a'],
+      ['#ffe6ea', '#6a4cc2', '#ffb400', '#2a2140'],
+    ],
+    fonts: { classic: 'Source Serif 4', modern: 'Poppins', expressive: 'Caveat' },
+    light: { en: 'bright noon light with short shadows', pl: 'jasnym świetle południa z krótkim cieniem' },
+    weight: 'bold',
+  },
+]
+
+/** The look that the texts speak for most; without any clue the warm one. */
+export function lookOf(texts: string): Look {
+  const mentions = ({ words }: Look) => texts.match(words)?.length ?? 0
+  return LOOKS.reduce((best, look) => (mentions(look) > mentions(best) ? look : best), WARM)
+}
