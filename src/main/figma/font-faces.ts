@@ -15,6 +15,8 @@ export interface LoadedFace {
   postscript: string
   /** The weight that was there, which may not be the one asked for. */
   weight: number
+  /** What has been drawn of it so far, by glyph: a page says most letters a hundred times. */
+  outlines: Map<number, Uint8Array>
 }
 
 /** A face with some of its letters. */
@@ -80,6 +82,7 @@ async function readFace(address: string, weight: number): Promise<LoadedFace | n
     digest: createHash('sha1').update(bytes).digest(),
     postscript: font.postscriptName ?? '',
     weight,
+    outlines: new Map(),
   }
 }
 

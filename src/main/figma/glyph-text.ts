@@ -58,7 +58,7 @@ interface PlacedLetter {
 }
 
 function layOut(
-  { font, digest, postscript, weight }: LoadedFace,
+  { font, digest, postscript, weight, outlines: drawn }: LoadedFace,
   { text, face, fontSize, leading, layout, addBlob }: TextOptions & { layout: FigmaTextLayout },
 ): FigmaLaidOutText | null {
   const letters = lettersOf(text).flatMap(({ letter, at }): PlacedLetter[] => {
@@ -83,7 +83,9 @@ function layOut(
   const outlineOf = (letter: string): number => {
     const glyph = glyphOf(font, letter)
     const id = glyph?.id ?? -1
-    const blob = outlines.get(id) ?? addBlob(glyph ? commandsBlob(font, glyph) : NO_OUTLINE)
+    const outline = drawn.get(id) ?? (glyph ? commandsBlob(font, glyph) : NO_OUTLINE)
+    drawn.set(id, outline)
+    const blob = outlines.get(id) ?? addBlob(outline)
     outlines.set(id, blob)
     return blob
   }
@@ -170,12 +172,14 @@ const COMMANDS: Record<PathCommand['command'], number> = {
 /** An outline as Figma keeps it: in shares of the font size, growing upwards from the baseline. */
 export function commandsBlob(font: Font, glyph: Glyph): Uint8Array {
   const { commands } = glyph.path
+  // The font looks it up each time.
+  const { unitsPerEm } = font
   const size = commands.reduce((bytes, { args }) => bytes + 1 + 4 * args.length, 1)
   const blob = Buffer.alloc(size)
   let end = 1
   for (const { command, args } of commands) {
     end = blob.writeUInt8(COMMANDS[command], end)
-    for (const value of args) end = blob.writeFloatLE(value / font.unitsPerEm, end)
+    for (const value of args) end = blob.writeFloatLE(value / unitsPerEm, end)
   }
   return blob
 }

@@ -40,7 +40,13 @@ export async function resolveDom({ root }: FigmaDomTree): Promise<DomResolution>
     if (node.kind === 'text') texts.push([path, node])
   })
   const blobs: Uint8Array[] = []
-  const addBlob = (bytes: Uint8Array) => blobs.push(bytes) - 1
+  const numbers = new Map<Uint8Array, number>()
+  // The texts share the outlines of their letters.
+  const addBlob = (bytes: Uint8Array) => {
+    const number = numbers.get(bytes) ?? blobs.push(bytes) - 1
+    numbers.set(bytes, number)
+    return number
+  }
   const drawings = new Map(vectors.map(([path, node]) => [path, outlineVector(node, addBlob)]))
   const [pictures, derived] = await Promise.all([preparePictures(images), outlineTexts(texts, addBlob)])
   return {
@@ -94,15 +100,13 @@ async function outlineTexts(
   texts: readonly [path: string, node: FigmaDomText][],
   addBlob: AddBlob,
 ): Promise<ResolvedDom['derived']> {
-  // A text whose typeface never came to the page has no places for its letters.
-  const measured = texts.filter(([, { xs }]) => xs.length > 0)
   // One request for each face: a page has hundreds of texts.
-  for (const sameFace of Map.groupBy(measured, ([, node]) => JSON.stringify(faceOf(node))).values()) {
+  for (const sameFace of Map.groupBy(texts, ([, node]) => JSON.stringify(faceOf(node))).values()) {
     const letters = sameFace.map(([, { text }]) => text).join('')
     if (sameFace[0]) void loadFace(faceOf(sameFace[0][1]), STYLE_SAMPLE + letters)
   }
   const outlined = await Promise.all(
-    measured.map(async ([path, node]) => {
+    texts.map(async ([path, node]) => {
       const { text, font, xs, line, box } = node
       const laidOut = await figmaDerivedText({
         text,

@@ -150,6 +150,21 @@ test('a picture is carried once, as large as its largest place needs', async () 
   assert.equal(Object.keys(entries).filter((name) => name.startsWith('images/')).length, 2)
 })
 
+test('hundreds of texts ask for their typeface once, and share the outlines of its letters', async () => {
+  const { font } = text('')
+  const texts = Array.from({ length: 300 }, (_, at) =>
+    text(`No ${at}`, { font: { ...font, family: 'Poppins' }, textStyle: 'body' }),
+  )
+  const { saved, nodes } = await save(texts)
+  assert.equal(saved.textsWithoutGlyphs, 0)
+  const requests = fonts
+    .requestsTo('GET /css2')
+    .filter(({ query }) => query.get('family')?.startsWith('Poppins'))
+  assert.equal(requests.length, 1)
+  const outlines = nodes.slice(-300).map(({ derivedTextData }) => derivedTextData?.glyphs[0]?.commandsBlob)
+  assert.equal(new Set(outlines).size, 1)
+})
+
 test('a text keeps its width only where the page broke it', async () => {
   const { nodes } = await save([
     text('one\ntwo', { xs: [0, 9, 18, null, 0, 9, 18], line: [0, 0, 0, 0, 1, 1, 1] }),
