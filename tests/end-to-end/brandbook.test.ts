@@ -77,6 +77,8 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   const pages = await drawer.locator('.bb-sheet').count()
   const pdf = (await download('Download PDF', 'book.pdf')).toString('latin1')
   assert.equal(pdf.match(/\/Type\s*\/Page\b(?!s)/g)?.length, pages)
+  const title = Buffer.from('\uFEFFGęgaj brandbook', 'utf16le').swap16().toString('hex')
+  assert.ok(pdf.toLowerCase().includes(`/title <${title}>`), /\/Title.{0,80}/.exec(pdf)?.[0])
   assert.match(pdf, /\/MediaBox\s*\[0 0 960 720\]/)
   const files = Object.keys(unzipSync(await download('Download assets', 'book.zip')))
   assert.deepEqual(files.slice(0, 2), ['Gęgaj brandbook.pdf', 'images/01.png'])

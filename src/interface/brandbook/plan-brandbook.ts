@@ -6,7 +6,7 @@ import {
 } from '#shared/brandbook/brandbook-state.ts'
 import { isSingleFamilySet } from '#interface/brands/brand-font-sets.ts'
 import { selectedFontSet } from '#shared/brands/brand-fonts.ts'
-import { compactBrandText } from '#shared/brands/brand-text.ts'
+import { openingSentences } from '#shared/brands/brand-text.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { patternObject } from '#shared/brands/patterns/pattern-objects.ts'
 import { patternShotAssignments, patternShotImages } from '#shared/brands/patterns/pattern-selection.ts'
@@ -127,7 +127,7 @@ interface Planner extends BrandbookSources {
 function planAbout({ brand, copy, labels, textImage }: Planner): PlannedPage[] {
   const { brandSummary, companyDescription, targetAudience, ageRange, industry } = brand
   const [lo, hi] = ageRange
-  const lead = copy?.mission || brandSummary || compactBrandText(companyDescription, LEAD_MAX)
+  const lead = copy?.mission || brandSummary || openingSentences(companyDescription, LEAD_MAX)
   const pages: PlannedPage[] = [
     {
       id: 'about',
@@ -140,7 +140,7 @@ function planAbout({ brand, copy, labels, textImage }: Planner): PlannedPage[] {
           { label: labels.whatWeDo, text: copy?.mission && brandSummary },
           {
             label: labels.audience,
-            text: compactBrandText(targetAudience, AUDIENCE_MAX),
+            text: openingSentences(targetAudience, AUDIENCE_MAX),
             ...(Number.isFinite(lo) && Number.isFinite(hi) && { age: { lo, hi } }),
           },
           { label: labels.industry, text: industry },
@@ -181,7 +181,7 @@ function planDirection({ brand, copy, labels, textImage }: Planner): PlannedPage
   // The brand's own platform is written in English, for models.
   const platform = brandbookLocale(brand.language) === 'en' ? brand.creativePlatform : null
   const direction = copy?.direction ?? platform
-  const lead = direction?.centralIdea || compactBrandText(brand.description ?? '', DIRECTION_LEAD_MAX)
+  const lead = direction?.centralIdea || openingSentences(brand.description ?? '', DIRECTION_LEAD_MAX)
   if (!lead) return []
   const keys = [
     'signatureDevice',

@@ -2,6 +2,7 @@ import { nextTick, ref } from 'vue'
 import type { BrandbookExport } from '#bridge/brandbook.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { bridge } from '#interface/bridge.ts'
+import { brandName } from '#interface/brands/brand-name.ts'
 import { translate } from '#interface/messages.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import type { Brandbook } from './use-brandbook.ts'
@@ -24,6 +25,9 @@ export function useBrandbookExport(
     exporting.value = format
     isPrinting.value = true
     document.documentElement.classList.add(PRINTING)
+    // The file is called after it, whatever the user names it.
+    const windowTitle = document.title
+    document.title = `${brandName(brand())} brandbook`
     try {
       await nextTick()
       await logoReady()
@@ -40,6 +44,7 @@ export function useBrandbookExport(
       notifyError(error)
     } finally {
       document.documentElement.classList.remove(PRINTING)
+      document.title = windowTitle
       isPrinting.value = false
       exporting.value = null
     }

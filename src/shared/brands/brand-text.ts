@@ -44,6 +44,19 @@ export function compactBrandText(text: string, max = BRAND_TEXT_MAX_CHARS): stri
   return clipText(text.replaceAll(/\s+/g, ' '), max)
 }
 
+/** For people to read: as many whole sentences as fit, or the beginning of a first one that is too long. */
+export function openingSentences(text: string, max: number): string {
+  const line = text.replaceAll(/\s+/g, ' ').trim()
+  if (line.length <= max) return line
+  let opening = ''
+  for (const sentence of sentences(line)) {
+    const longer = opening ? `${opening} ${sentence}` : sentence
+    if (longer.length > max) break
+    opening = longer
+  }
+  return opening || `${clipText(line, max - 1).replace(/[\s,;:–—-]+$/, '')}…`
+}
+
 /** The language of the names that the studio gives to a brand's own things. */
 export function namingLanguage(brandLanguage: string | null): 'en' | 'pl' {
   return /^(pl|pol)/i.test(brandLanguage ?? '') ? 'pl' : 'en'

@@ -8,6 +8,7 @@ import {
   sanitizeBrandLogoVariants,
 } from '#shared/brands/brand-fields.ts'
 import { buildBrandFacts, buildBrandStyleLayer, sliderAdjectives } from '#shared/brands/brand-prompts.ts'
+import { openingSentences } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { fallbackProposals, sanitizePatternRound } from '#shared/brands/patterns/pattern-proposals.ts'
 import {
@@ -30,6 +31,14 @@ test('logo variants keep drawable files once, with short labels', () => {
     colored: ['a.SVG', 'd.svg'],
     names: { 'a.SVG': `Deep sea ${'x'.repeat(31)}` },
   })
+})
+
+test('a text that is too long for its place ends with a whole sentence, or shows that it goes on', () => {
+  const text = 'We bake. Each loaf rests for a day, and nobody hurries it. Come by!'
+  assert.equal(openingSentences(text, 200), text)
+  assert.equal(openingSentences(text, 60), 'We bake. Each loaf rests for a day, and nobody hurries it.')
+  assert.equal(openingSentences(text, 50), 'We bake.')
+  assert.equal(openingSentences(text.slice(9), 30), 'Each loaf rests for a day…')
 })
 
 test('ages are put in order, and families that could break a style sheet are refused', () => {
