@@ -1,7 +1,7 @@
 import type { PromptBarSnapshot } from '#shared/generation/generation-records.ts'
 import type { ImageResolution } from '#shared/generation/generation-rules.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
-import { buildStyleLayer, type ReadyStyle } from '#shared/styles/styles.ts'
+import { buildStyleLayer, joinLooks, type ReadyStyle } from '#shared/styles/styles.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
 
 /** Sending references costs this much more, whatever their number. */
@@ -40,7 +40,7 @@ export function buildPromptSubmits(inputs: PromptInputs, brand: BrandLook | null
   const { style, modelId, aspectRatio, characterId, generations, enriched, brandId } = inputs
   const sheet = style?.sheetFileName
   const own = inputs.ownReferences.filter((name) => name !== sheet)
-  const looks = [brand?.essence, style && buildStyleLayer(style)].filter(Boolean).join('\n\n')
+  const looks = joinLooks(brand?.essence, style && buildStyleLayer(style)).join('\n\n')
   const promptBar: PromptBarSnapshot = {
     referenceFileNames: own,
     brandId,

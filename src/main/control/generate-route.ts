@@ -8,7 +8,7 @@ import { checkCurrentSendConditions } from '#main/spending/account/spend-guard.t
 import { MCP_GENERATION_MAX_COUNT, MCP_GENERATION_PROMPT_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { trimmedText } from '#shared/records.ts'
-import { buildStyleLayer } from '#shared/styles/styles.ts'
+import { buildStyleLayer, joinLooks } from '#shared/styles/styles.ts'
 import {
   answeringBody,
   orRefuse,
@@ -111,12 +111,8 @@ function requireSendable(order: PreparedBatchRequest, referenceCount: number): v
 
 /** What the model reads instead of the prompt; null when brand and style have nothing to add. */
 async function writeFullPrompt(prompt: string, { brand, style }: Look): Promise<string | null> {
-  const layers: string[] = []
-  if (brand) {
-    const answer = await resolveBrandEssence(brand)
-    if (!answer.ok) throw new Refusal(502, answer.error)
-    layers.push(answer.essence)
-  }
-  if (style) layers.push(buildStyleLayer(style))
+  const answer = brand && (await resolveBrandEssence(brand))
+  if (answer && !answer.ok) throw new Refusal(502, answer.error)
+  const layers = joinLooks(answer?.essence, style && buildStyleLayer(style))
   return layers.length > 0 ? [prompt, ...layers].join('\n\n') : null
 }

@@ -1,6 +1,7 @@
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
 import { isRecord, parseJsonOrNull } from '../records.ts'
+import { STYLE_OVER_BRAND } from '../styles/styles.ts'
 
 /** What the user has attached to the prompt. */
 export interface EnrichBlocks {
@@ -181,8 +182,7 @@ export function brandBlock(context: EnrichContext): string {
     context.transparentBg
       ? '- Let the brand steer what the user left open: casting, styling and the mood of the subject.'
       : '- Let the brand steer what the user left open: setting, props, casting, the wardrobe of extras and the mood.',
-    isStyled(context) &&
-      '- The saved style decides technique and finish; the brand only steers content and mood.',
+    isStyled(context) && `- ${STYLE_OVER_BRAND}`,
     '- Never change a supplied character for the brand. Add no logos, products or brand names unless the user asks.',
     '- The brand palette is added at generation: add no brand colours or hex codes. Colours the user names stay.',
     brand.avoid && `- Keep away from: ${clip(brand.avoid, 200)}`,

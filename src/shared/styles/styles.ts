@@ -80,6 +80,14 @@ export function sheetReading(type: StyleType): string {
   return `STYLE REFERENCE: the last attached image is a style sheet in four quadrants: top-left the palette with colour proportions, top-right a close-up of ${closeUp}, bottom-left a lighting and form study, bottom-right a sample subject. Take only style from it: medium, line, texture, lighting and colour. Render one single full-bleed image of the requested subject, with no grid, no quadrants, no palette blocks, no sphere, cube or cloth, and no copy of the sample subject.`
 }
 
+export const STYLE_OVER_BRAND =
+  'The saved style decides technique and finish; the brand only steers content and mood.'
+
+/** What a brand and a style add to an image prompt, in the order in which models read it. */
+export function joinLooks(brand: string | null | undefined, style: string | null | undefined): string[] {
+  return [brand, brand && style && STYLE_OVER_BRAND, style].filter((text): text is string => Boolean(text))
+}
+
 /** What a style adds to the prompt of an image. */
 export function buildStyleLayer(style: {
   dna?: Partial<Pick<StyleDna, 'type' | 'recurringMotifs'>> | null

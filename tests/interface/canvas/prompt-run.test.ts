@@ -184,6 +184,7 @@ test('references, their numbers and the texts about them agree', async () => {
       'INPUT REFERENCES, in the order',
       'POSE — input reference 6, the ',
       'Warm',
+      'The saved style decides techni',
       'STYLE REFERENCE: the last atta',
     ],
   )

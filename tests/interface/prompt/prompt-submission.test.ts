@@ -50,7 +50,7 @@ test("the style sheet goes last and once, the logo before it, and the snapshot h
   })
   assert.match(
     batch?.fullPrompt ?? '',
-    /^a red car\n\nCalm and green\.\n\nSTYLE REFERENCE: .*surface, grain and light.*\nSTYLE: High contrast\.\nLeave out umbrellas unless the request asks for them\.$/,
+    /^a red car\n\nCalm and green\.\n\nThe saved style decides .+\n\nSTYLE REFERENCE: .*surface, grain and light.*\nSTYLE: High contrast\.\nLeave out umbrellas unless the request asks for them\.$/,
   )
 })
 

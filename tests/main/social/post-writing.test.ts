@@ -197,7 +197,7 @@ test("a saved character and a saved style are in a post's pictures, where these 
   assert.equal(picture.input_references.length, 3)
   assert.match(
     picture.prompt,
-    /A baker with red hair[^]*the last attached image is a style sheet[^]*Dry brush/,
+    /The saved style decides technique[^]*A baker with red hair[^]*the last attached image is a style sheet[^]*Dry brush/,
   )
 
   openRouter.requests.length = 0

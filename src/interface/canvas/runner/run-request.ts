@@ -4,6 +4,7 @@ import { referencePreamble, type ReferenceRole } from '#shared/canvas/reference-
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { type PoseCapture, posePromptBlock } from '#shared/poser/pose-prompt.ts'
+import { joinLooks } from '#shared/styles/styles.ts'
 import { promptCapabilities } from '#interface/prompt/prompt-capabilities.ts'
 import type { RunSettings } from './run-plan.ts'
 
@@ -78,7 +79,7 @@ function composeRunPrompt(prompt: string, references: readonly string[], context
     .filter(({ fileName, description }) => fileName || description.trim())
     .map((pose) => posePromptBlock({ ...pose, referenceIndex: placeAmong(references, pose.fileName) }))
   const preamble = referencePreamble(references.map((name) => roleOf(name, context)))
-  return [prompt, preamble, ...poses, context.brand.text, context.style.text]
+  return [prompt, preamble, ...poses, ...joinLooks(context.brand.text, context.style.text)]
     .filter((part) => part.trim())
     .join('\n\n')
 }

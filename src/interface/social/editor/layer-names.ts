@@ -1,13 +1,17 @@
 import { translate } from '#interface/messages.ts'
-import type { SocialColor, SocialLayer } from '#shared/social/social-template.ts'
+import { socialImageLayers } from '#shared/social/social-pictures.ts'
+import type { SocialColor, SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
 
-/** A text is known by its first line. */
-export function layerName(layer: SocialLayer): string {
+/** A text is known by its first line, and one of several pictures by the number that models are told too. */
+export function layerName(layer: SocialLayer, template: SocialTemplate): string {
   switch (layer.type) {
     case 'text':
       return layer.text.trim().split('\n')[0]?.trim() || translate('social.layers.text')
-    case 'image':
-      return translate('social.layers.image')
+    case 'image': {
+      const pictures = socialImageLayers(template)
+      const number = pictures.length > 1 ? ` ${pictures.findIndex(({ id }) => id === layer.id) + 1}` : ''
+      return `${translate('social.layers.image')}${number}`
+    }
     case 'logo':
       return translate('social.element.logo')
     case 'pattern':

@@ -72,7 +72,7 @@ export function packshotPrompt(
   return [
     `A minimal studio packshot in the style of a clean product mock-up: ${description}; ${shot}.`,
     `The object carries the brand's own repeat pattern from the pattern reference at its real scale: the printed surface is about ${Math.round(surface.w / 10)} × ${Math.round(surface.h / 10)} cm and each motif about ${motifCm} cm, so the repeat shows as often as it would in print.`,
-    `It stands on a seamless backdrop in a calm tone close to ${brandPaper(brand.colors ?? [])}, in soft diffused light with a gentle shadow: one subject, no props, no hands, no added text.`,
+    `What is described is the one subject, in as many pieces and in the position that the description gives it, before a seamless backdrop in a calm tone close to ${brandPaper(brand.colors ?? [])}, in soft diffused light with a gentle shadow: nothing else beside it, no hands, no people, no added text, whatever the brand style below says about light and people.`,
     withLogo
       ? "The brand's logo appears once and small, where a real product would carry it: on a label, a tag, a lid or in a corner."
       : 'There is no logo and no lettering anywhere.',

@@ -15,6 +15,7 @@ import {
 import { parameterValues, referenceLimit } from '#shared/maker/admin-models.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { socialBleedAspect, socialFormat } from '#shared/social/social-formats.ts'
+import { STYLE_OVER_BRAND } from '#shared/styles/styles.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
@@ -27,6 +28,8 @@ export const SOCIAL_IMAGE_ASPECTS = ['4:5', '1:1', '3:2', '2:3']
 /** What a saved style or character adds to a picture. */
 export interface PostPictureLook {
   layers: readonly string[]
+  /** A saved style is among them. */
+  hasStyle?: boolean
   referenceFileNames: readonly string[]
   /** Colours that the subject wears, for the choice of a background that can be removed. */
   colorHints: readonly string[]
@@ -123,7 +126,8 @@ export async function renderBrandSocialImage(order: PostPictureOrder): Promise<s
 
 async function describeScene({ prompt, look }: PostPictureOrder, brand: Brand | null): Promise<string> {
   const styleLayer = brand && (await moodboardBrandStyleLayer(brand))
-  return [prompt.trim(), styleLayer, ...(look?.layers ?? [])].filter(Boolean).join('\n\n')
+  const decides = styleLayer && look?.hasStyle && STYLE_OVER_BRAND
+  return [prompt.trim(), styleLayer, decides, ...(look?.layers ?? [])].filter(Boolean).join('\n\n')
 }
 
 function telemetryFeatures({ brandId, look, transparent }: PostPictureOrder): string {

@@ -64,7 +64,7 @@ export function displayMediumLines(
 
 function bannerShape(w: number, h: number): string {
   if (w / h >= 4) {
-    return 'SHAPE — a strip, read from left to right on one baseline: the mark, the message, the call to action at the right end. At most two lines of type.'
+    return 'SHAPE — a strip, read from left to right on one baseline: the mark, the message, the call to action at the right end. At most two lines of type. The height of the mark decides its size here: the strip with clear air above and below it, even where the mark then becomes narrower than the least width above.'
   }
   if (h / w >= 2.5) {
     return 'SHAPE — a column, read from top to bottom: the mark, the message in short lines, a picture only if it earns its width, the call to action at the bottom.'

@@ -44,9 +44,9 @@ export function buildSocialRefineUserPrompt(request: SocialRefineRequest): strin
     ...(numbering.length > 0
       ? [
           '',
-          'WHAT THE USER IS LOOKING AT — below the field for the instruction, the editor lists the post numbered from 1, in this order:',
+          'WHAT THE USER IS LOOKING AT — above the field for the instruction, the editor lists the layers of the post, the topmost first. A text stands there by its first line, without a number. Several pictures carry the numbers that they have here; a single one has none:',
           ...numbering,
-          'When the instruction counts ("image 3", "the second line"), it means these numbers, not slots and not positions in the JSON. To change which picture a frame draws, set the "slot" of that layer to the 0-based index in the PICTURES list.',
+          'When the instruction counts pictures ("image 3"), it means these numbers, not slots and not positions in the JSON. When it counts texts ("the second line"), it means the order in which one reads them on the post. To change which picture a frame draws, set the "slot" of that layer to the 0-based index in the PICTURES list.',
         ]
       : []),
     '',

@@ -39,6 +39,7 @@ export function resolveSocialPictureLook({
   return {
     referenceFileNames,
     layers: parts.flatMap(({ layers }) => layers),
+    hasStyle: Boolean(styleId),
     colorHints: parts.flatMap(({ colorHints }) => colorHints),
     telemetryFeatures: parts.flatMap(({ telemetryFeatures }) => telemetryFeatures),
     plannerLines: parts.flatMap(({ plannerLines }) => plannerLines),
