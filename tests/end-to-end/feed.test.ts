@@ -44,6 +44,16 @@ test('the feed opens with its newest images, and older ones join without moving 
   assert.ok(Math.abs(movedBy) <= 1, `moved by ${movedBy}`)
 })
 
+test('pictures of any shape fill their tile, cropped around the middle', async () => {
+  const misfits = await page.evaluate(() =>
+    Array.from(document.querySelectorAll('main img[alt^="A "]'), (image) => {
+      const [tile, shown] = [image.parentElement!, image].map((element) => element.getBoundingClientRect())
+      return Math.abs(tile!.height - shown!.height) + Math.abs(tile!.top - shown!.top)
+    }).filter((apart) => apart > 1),
+  )
+  assert.deepEqual(misfits, [])
+})
+
 test('the keyboard goes from the prompt to the newest image, and a click opens the image that it hits', async () => {
   await page.getByRole('button', { name: /^Advanced settings/ }).focus()
   await page.keyboard.press('Tab')
