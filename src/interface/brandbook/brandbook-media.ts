@@ -1,10 +1,10 @@
-import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
+import { mediaUrl } from '#interface/media/media-urls.ts'
 
 const STORED_ADDRESS = 'app-media://media/'
 
 /** Where the window finds a picture of a page. */
 export function brandbookMediaUrl(fileName: string): string {
-  return mediaPreviewUrl(fileName)
+  return mediaUrl('media', fileName)
 }
 
 /** As models and stored pages name their pictures. */
@@ -14,7 +14,7 @@ export function toStoredAddresses(html: string): string {
 
 /** Null for anything but the address of a media file. */
 export function fileOfAddress(address: string): string | null {
-  const name = [STORED_ADDRESS, mediaPreviewUrl('')].find((start) => address.startsWith(start))
+  const name = [STORED_ADDRESS, mediaUrl('media', '')].find((start) => address.startsWith(start))
   if (!name) return null
   try {
     return decodeURIComponent(address.slice(name.length)) || null

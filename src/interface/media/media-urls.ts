@@ -1,11 +1,29 @@
+import { shallowReactive } from 'vue'
+
+/**
+ * How often a file was written anew under its name. With the same address, a window would go on showing what it
+ * remembers.
+ */
+const rewritten = shallowReactive(new Map<string, number>())
+
+/** Whatever shows the file loads it again. */
+export function noteRewrittenFile(fileName: string): void {
+  rewritten.set(fileName, (rewritten.get(fileName) ?? 0) + 1)
+}
+
 /** A file of the media library. */
 export function mediaPreviewUrl(fileName: string): string {
-  return mediaUrl('media', fileName)
+  return versionedUrl('media', fileName)
 }
 
 /** The same picture, small. */
 export function mediaThumbUrl(fileName: string): string {
-  return mediaUrl('thumb', fileName)
+  return versionedUrl('thumb', fileName)
+}
+
+function versionedUrl(host: 'media' | 'thumb', fileName: string): string {
+  const version = rewritten.get(fileName)
+  return mediaUrl(host, fileName) + (version ? `?v=${version}` : '')
 }
 
 /** The file that an image on the page shows, by its address with the page's origin before it; null for other pictures. */

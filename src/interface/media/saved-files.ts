@@ -1,9 +1,12 @@
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { bridge } from '../bridge.ts'
+import { noteRewrittenFile } from './media-urls.ts'
 
 /** Of any size: the studio drew it itself. A slot keeps one pose, which the next one replaces. */
 export async function savePoseUpload(file: File, slot: string): Promise<IpcResult<{ fileName: string }>> {
-  return bridge.savePoseFile(file.name, await file.arrayBuffer(), slot)
+  const answer = await bridge.savePoseFile(file.name, await file.arrayBuffer(), slot)
+  if (answer.ok) noteRewrittenFile(answer.fileName)
+  return answer
 }
 
 export async function savedFileExists(fileName: string): Promise<boolean> {

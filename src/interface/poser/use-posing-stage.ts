@@ -32,13 +32,13 @@ export function usePosingStage(
   async function show(): Promise<void> {
     const { createPosingStage } = await import('./scene/posing-stage.ts')
     if (isGone || !canvas.value) return
-    state.value = 'ready'
-    posing.value = createPosingStage(canvas.value, figure.data.value, { look, fail })
+    const noteDrawing = (failure?: unknown) => (failure ? fail(failure) : void (state.value = 'ready'))
+    posing.value = createPosingStage(canvas.value, figure.data.value, { look, draw: noteDrawing })
     fit()
   }
 
   function fail(cause: unknown): void {
-    console.error('[poser]', cause)
+    if (state.value !== 'failed') console.error('[poser]', cause)
     state.value = 'failed'
   }
 

@@ -20,8 +20,8 @@ const FIGURES: Record<PoseMode, { create: () => PoseFigure; hasGround: boolean }
   hand: { create: createHandFigure, hasGround: false },
 }
 const RADIANS = Math.PI / 180
-/** Light of this strength shows a surface that faces it in its own colour. */
-const FULL_LIGHT = Math.PI
+/** In this measure of light, prompts and picture agree about the colours: more would bleach them, less hide them. */
+const FULL_LIGHT = 0.6 * Math.PI
 
 /** A figure in its light, and the camera that looks at it: all that a picture of it takes. */
 export interface PosedScene {

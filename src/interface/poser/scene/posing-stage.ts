@@ -38,8 +38,8 @@ export interface StagePull {
 interface StageEvents {
   /** The user has turned the camera. */
   look: (camera: Xyz) => void
-  /** Nothing can be drawn. */
-  fail: (cause: unknown) => void
+  /** After each drawing: `failure` when there is no picture. */
+  draw: (failure?: unknown) => void
 }
 
 /**
@@ -77,8 +77,9 @@ export function createPosingStage(
     handles.update(camera, active, pixelsFromPointer)
     try {
       drawPicture(posed, canvas)
+      events.draw()
     } catch (cause) {
-      events.fail(cause)
+      events.draw(cause)
     }
   }
 
