@@ -71,6 +71,7 @@ const isArmUp = ({ person }: ReposerData) => (person?.rot.shoulderL?.z ?? 0) > 1
 
 test('a figure in a node is posed by pulling at it, at every zoom of the canvas', async () => {
   await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
+  await page.getByRole('dialog', { name: "What's new" }).getByRole('button', { name: 'Close' }).click()
   await card.getByText('Drag any body part').waitFor()
   // The whole document is in view, and the stage as small as a stamp.
   assert.ok(((await stage.boundingBox())?.width ?? 0) < 120)
@@ -118,25 +119,21 @@ test('a prompt gets picture and words of folded figures, and of those out of vie
   // With the keyboard, which brings it into view.
   await card.getByRole('button', { name: 'Hide 3D preview' }).press('Enter')
   await untilStored(({ collapsed, thumb }) => collapsed && thumb !== null)
+  await prompt.getByRole('button', { name: 'Run this' }).press('Enter')
+  await until(() => openRouter.requestsTo(IMAGES).length > 0)
+  const order = openRouter.requestsTo(IMAGES)[0]?.json as { prompt: string; input_references: unknown[] }
+  assert.equal(order.input_references.length, 2)
+  const words =
+    /POSE — input reference 1, the grey mannequin\.[^]*own left arm is raised[^]*HAND POSE — input reference 2, the grey mannequin hand\.[^]*RIGHT hand/
+  assert.match(order.prompt, words)
+
+  // Enrichment gets the same. Nothing has changed since: nothing is drawn and written again.
   const picture = join(dataFolder, 'media', 'pose-figure.png')
-  const runs: { prompt: string; input_references: unknown[] }[] = []
-  const writtenAt: number[] = []
-  for (const run of [1, 2]) {
-    await prompt.getByRole('button', { name: 'Run this' }).press('Enter')
-    await until(async () => {
-      const results = (await storedNodes()).filter(({ type }) => type === 'output')
-      return results.length === run && results.every(({ data }) => 'fileName' in data && data.fileName)
-    })
-    runs.push(openRouter.requestsTo(IMAGES).at(-1)?.json as (typeof runs)[number])
-    writtenAt.push(statSync(picture).mtimeMs)
-  }
-  assert.equal(runs[0]?.input_references.length, 2)
-  assert.match(
-    runs[0]?.prompt ?? '',
-    /POSE — input reference 1, the grey mannequin\.[^]*own left arm is raised[^]*HAND POSE — input reference 2, the grey mannequin hand\.[^]*RIGHT hand/,
-  )
-  // Nothing has changed in between: nothing is drawn and written again.
-  assert.deepEqual([runs[1]?.prompt, writtenAt[1]], [runs[0]?.prompt, writtenAt[0]])
+  const writtenAt = statSync(picture).mtimeMs
+  await prompt.getByRole('button', { name: 'Enrich' }).press('Enter')
+  await until(async () => (await prompt.getByRole('textbox').inputValue()) !== 'A dancer')
+  assert.ok(openRouter.requests.some(({ json }) => words.test(JSON.stringify(json).replaceAll('\\n', '\n'))))
+  assert.equal(statSync(picture).mtimeMs, writtenAt)
   await card.getByRole('button', { name: 'Show 3D preview' }).press('Enter')
 })
 

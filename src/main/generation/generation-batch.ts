@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { statSync } from 'node:fs'
 import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { inTransaction } from '#main/core/database/database.ts'
@@ -94,7 +95,7 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
     broadcastGuardTripped(order.source, reason, message)
     return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
   }
-  const fingerprint = orderFingerprint(order, count, references.names, wanted.repetition)
+  const fingerprint = orderFingerprint(order, count, found.paths, wanted.repetition)
   const earlier = findRecentOrder(fingerprint)
   if (earlier) return { ok: true, jobIds: earlier, deduplicated: true }
   // In the order in which images of the same moment are listed, so that they keep their places in the feed.
@@ -200,7 +201,7 @@ function backgroundDirective(native: boolean, keyColor: KeyColorName | null): st
 function orderFingerprint(
   order: Order,
   count: number,
-  referenceFileNames: string[],
+  referencePaths: string[],
   repetition: unknown,
 ): string {
   const brandIds: string[] = JSON.parse(order.brand_ids ?? '[]')
@@ -210,7 +211,8 @@ function orderFingerprint(
     aspectRatio: order.aspect_ratio,
     outputFormat: order.output_format,
     count,
-    referenceFileNames,
+    // A pose that has changed is drawn anew under its name.
+    referenceFileNames: referencePaths.map((path) => `${path} ${statSync(path).mtimeMs}`),
     scope: [
       brandIds.join(','),
       order.orchestration_id ?? '',

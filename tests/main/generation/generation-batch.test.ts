@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { type PreparedBatchRequest, startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from '#main/generation/generation-records.ts'
-import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { setGenerationPaused } from '#main/spending/account/spend-guard.ts'
 import {
@@ -117,6 +119,16 @@ test('a double click gets the same images, anything different its own', async ()
     const [row] = await startedRows({ prompt, ...variation })
     assert.notEqual(row?.id, first.jobIds[0], JSON.stringify(variation))
   }
+})
+
+test('a pose that was drawn anew under its name makes another image', async () => {
+  const order = { prompt: 'A dancer', referenceFileNames: ['pose-a.png'] }
+  const picture = sharp({ create: { width: 9, height: 9, channels: 3, background: '#000' } }).png()
+  await writeGeneratedMediaFile('pose-a.png', await picture.toBuffer())
+  const [first] = await startedRows(order)
+  writeFileSync(join(getMediaDirectory(), 'pose-a.png'), await picture.negate().toBuffer())
+  const [second] = await startedRows(order)
+  assert.notEqual(first?.id, second?.id)
 })
 
 test('the model gets notes and background wishes, the record also what the user wrote', async () => {
