@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict'
 import { randomBytes } from 'node:crypto'
 import { after, test } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { archiveFaults } from '../../scripts/figma-viewer/faults.ts'
 import { readArchive } from '../../scripts/figma-viewer/read-archive.ts'
 import { postLayout, socialPost } from '../support/social.ts'
+import { pastedHtml } from './support/pasted-html.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { open, close } = await prepareStudio()
@@ -64,19 +64,7 @@ async function copied(name: string) {
   // It waits, and says so, until everything is there.
   await editor.getByRole('button', { name: 'Copy to Figma', disabled: false }).waitFor()
   await page.getByText('Copied. Paste it in Figma with Ctrl+V.', { exact: true }).last().waitFor()
-  const pasted = page.evaluate(
-    () =>
-      new Promise<string>((resolve) => {
-        const take = (event: ClipboardEvent) => resolve(event.clipboardData?.getData('text/html') ?? '')
-        window.addEventListener('paste', take, { capture: true, once: true })
-      }),
-  )
-  // A window that the display has just brought to the front can miss its first key.
-  let html: string | null = null
-  while (html === null) {
-    await page.keyboard.press('Control+v')
-    html = await Promise.race([pasted, setTimeout(5_000, null)])
-  }
+  const html = await pastedHtml(page)
   await editor.getByRole('button', { name: 'Close' }).last().click()
   await editor.waitFor({ state: 'detached' })
   return { html, ...readArchive(Buffer.from(html)) }

@@ -73,12 +73,12 @@ export function figmaVectorNetwork(
   return out.bytes()
 }
 
-/** A sharper turn leaves a gap on its outer side. */
+/** In radians. A disc covers the gap that a sharper turn leaves on its outer side. */
 const GENTLE_TURN = 0.14
 
 /**
- * What a stroke covers. Figma fills it and draws no lines itself: polygons that all run the same way and overlap, one
- * for each step of the line, with a disc at every bend.
+ * What a stroke covers. Figma fills it and draws no lines itself: polygons that all run the same way, one for each step
+ * of the line, with a disc at every bend.
  */
 export function figmaStrokeOutline(
   subpaths: readonly FigmaDomSubpath[],
@@ -90,16 +90,19 @@ export function figmaStrokeOutline(
     const line = flatten(subpath)
     const corners = subpath.closed ? [...line, ...line.slice(0, 1)] : line
     const steps = corners.slice(1).map((end, index): Step => [corners[index]!, end])
-    const quads = steps.map(([start, end], index) => {
-      const squareEnds = cap === 'square' && !subpath.closed
-      return quad(start, end, half, {
-        before: squareEnds && index === 0 ? half : 0,
-        after: squareEnds && index === steps.length - 1 ? half : 0,
-      })
+    const before = (index: number) => steps[index - 1] ?? (subpath.closed ? steps.at(-1) : undefined)
+    const after = (index: number) => steps[index + 1] ?? (subpath.closed ? steps[0] : undefined)
+    const beyond = cap === 'square' ? half : 0
+    const quads = steps.map((step, index) => {
+      const [start, end] = step
+      const [atStart, atEnd] = [edgeBetween(step, before(index), half), edgeBetween(step, after(index), half)]
+      const first = before(index) ? start : moved(start, step, -beyond)
+      const last = after(index) ? end : moved(end, step, beyond)
+      return [plus(first, atStart), plus(last, atEnd), plus(last, atEnd, -1), plus(first, atStart, -1)]
     })
     const bends = steps.flatMap((step, index) => {
-      const before = steps[index - 1] ?? (subpath.closed ? steps.at(-1) : undefined)
-      return before && turnBetween(before, step) > GENTLE_TURN ? [step[0]] : []
+      const previous = before(index)
+      return previous && turnBetween(previous, step) > GENTLE_TURN ? [step[0]] : []
     })
     const ends = cap === 'round' && !subpath.closed ? [line[0], line.at(-1)] : []
     return [...quads, ...[...ends, ...bends].flatMap((centre) => (centre ? [disc(centre, half)] : []))]
@@ -162,18 +165,30 @@ function isStraight([start, leaving, reaching, end]: Piece): boolean {
   return leaving.x === start.x && leaving.y === start.y && reaching.x === end.x && reaching.y === end.y
 }
 
-function quad(start: Point, end: Point, half: number, longer: { before: number; after: number }): Point[] {
+/**
+ * From the middle of the line to its edge, where a step meets the next one. At a gentle turn both share that corner:
+ * otherwise a curve would have teeth.
+ */
+function edgeBetween(step: Step, neighbour: Step | undefined, half: number): Point {
+  const own = across(step)
+  const other = neighbour && turnBetween(step, neighbour) <= GENTLE_TURN ? across(neighbour) : own
+  const scale = half / (1 + own.x * other.x + own.y * other.y)
+  return { x: (own.x + other.x) * scale, y: (own.y + other.y) * scale }
+}
+
+/** At a right angle to the step, with a length of 1. */
+function across([start, end]: Step): Point {
   const length = distance(start, end)
-  const [dx, dy] = [(end.x - start.x) / length, (end.y - start.y) / length]
-  const [nx, ny] = [-dy * half, dx * half]
-  const a = { x: start.x - dx * longer.before, y: start.y - dy * longer.before }
-  const b = { x: end.x + dx * longer.after, y: end.y + dy * longer.after }
-  return [
-    { x: a.x + nx, y: a.y + ny },
-    { x: b.x + nx, y: b.y + ny },
-    { x: b.x - nx, y: b.y - ny },
-    { x: a.x - nx, y: a.y - ny },
-  ]
+  return { x: (start.y - end.y) / length, y: (end.x - start.x) / length }
+}
+
+function moved(point: Point, step: Step, by: number): Point {
+  const { x, y } = across(step)
+  return plus(point, { x: y, y: -x }, by)
+}
+
+function plus(point: Point, way: Point, times = 1): Point {
+  return { x: point.x + times * way.x, y: point.y + times * way.y }
 }
 
 const DISC_POINTS = 16

@@ -103,7 +103,10 @@ test('a stroke covers its line, its ends as its cap says, and its bends', () => 
   assert.deepEqual([Math.min(...across), Math.max(...across)], [8, 32])
 })
 
-test('the outline of a curve follows it, and all its pieces run the same way', () => {
+test('the outline of a curve follows it without gaps, and all its pieces run the same way', () => {
+  const [first, second] = read(figmaStrokeOutline([ARC], 40, 'butt'))
+  // Where two steps meet, they share both corners.
+  assert.deepEqual([first?.points[1], first?.points[2]], [second?.points[0], second?.points[3]])
   const pieces = read(figmaStrokeOutline([ARC, TRIANGLE], 4, 'round'))
   for (const [x, y] of pieces.slice(0, -8).flatMap(({ points }) => points)) {
     const radius = Math.hypot(x, y)
