@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createOrchestration } from '#main/canvas/orchestrations.ts'
 import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
-import { largeCanvas } from '../support/large-canvas.ts'
+import { effectCards, largeCanvas } from '../support/large-canvas.ts'
 import { bundleForPage } from '../support/page-code.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { median, report } from './limits.ts'
@@ -13,10 +13,12 @@ const KEYS = 10
 const CONTROL = 2
 
 const studio = await prepareStudio()
-const boards = largeCanvas(60, await fillSampleLibrary(30))
+const boards = largeCanvas(50, await fillSampleLibrary(30))
 const large = createOrchestration({ title: 'Large', ...boards })
 const [prompt] = boards.nodes.filter(({ type }) => type === 'prompt')
 const small = createOrchestration({ title: 'Small', nodes: [prompt] })
+const effects = createOrchestration({ title: 'Effects', nodes: effectCards(20) })
+const effect = createOrchestration({ title: 'Effect', nodes: effectCards(1) })
 
 const { page } = await studio.open()
 await page.setViewportSize({ width: 1440, height: 900 })
@@ -110,29 +112,58 @@ async function typeInto(id: number): Promise<number> {
   return work
 }
 
+/** All of them are in sight. */
+async function slideIn(id: number): Promise<number> {
+  await openCanvas(id)
+  await page.locator('.vue-flow__node canvas').last().waitFor()
+  await page.getByRole('slider').first().focus()
+  const work = await workOf(async () => {
+    for (let key = 0; key < KEYS; key += 1) {
+      await page.keyboard.press('ArrowRight')
+      await wait(40)
+    }
+  })
+  await leaveCanvas()
+  return work
+}
+
 // The first visit also brings the code, and the library's styles.
-await openCanvas(small.id)
-await leaveCanvas()
+for (const { id } of [small, effect]) {
+  await openCanvas(id)
+  await leaveCanvas()
+}
 const onCanvas: Work[] = []
 const onBareGraph: Work[] = []
 const typing: [among: number[], alone: number[]] = [[], []]
+const sliding: [among: number[], alone: number[]] = [[], []]
 for (let round = 0; round < ROUNDS; round += 1) {
   onCanvas.push(await workOnGraph(() => openCanvas(large.id), 5, leaveCanvas))
   // Its wheel turns more slowly.
   onBareGraph.push(await workOnGraph(openBareGraph, 50, () => page.evaluate('bareGraph.hideBareGraph()')))
   typing[0].push(await typeInto(large.id))
   typing[1].push(await typeInto(small.id))
+  sliding[0].push(await slideIn(effects.id))
+  sliding[1].push(await slideIn(effect.id))
 }
 await studio.close()
 
 function ratio(kind: keyof Work): number {
   return median(onCanvas.map((work) => work[kind])) / median(onBareGraph.map((work) => work[kind]))
 }
-report('panning a canvas of 300 nodes against the bare graph library with plain boxes', ratio('panning'), 2)
+report(
+  'panning a canvas of 300 nodes, a third of them recipes, against the bare graph library with plain boxes',
+  ratio('panning'),
+  2,
+)
 report('zooming it', ratio('zooming'), 2)
 report('opening it', ratio('opening'), 3)
 report(
   'a letter typed into one of its prompts against the same prompt alone',
   median(typing[0]) / median(typing[1]),
+  1.5,
+)
+report(
+  'a slider step on one of twenty effect cards against the same card alone',
+  median(sliding[0]) / median(sliding[1]),
   1.5,
 )
