@@ -41,11 +41,11 @@ async function svgToBitmap(bytes: Uint8Array, side: number): Promise<ImageBitmap
 }
 
 /** What an effect is shown on while there is no picture: a lime sun on an indigo sheet. */
-export async function shaderPlaceholderImage(): Promise<ImageBitmap> {
-  const canvas = new OffscreenCanvas(1200, 1600)
+export async function shaderPlaceholderImage(height = 1600): Promise<ImageBitmap> {
+  const canvas = new OffscreenCanvas(0.75 * height, height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('Could not draw the picture.')
-  context.scale(2, 2)
+  context.scale(height / 800, height / 800)
   const fill = (gradient: CanvasGradient, from: string, to: string) => {
     gradient.addColorStop(0, from)
     gradient.addColorStop(1, to)

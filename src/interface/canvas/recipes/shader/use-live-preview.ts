@@ -13,14 +13,29 @@ interface Shown {
   params: () => ShaderParams
 }
 
-/** The effect on a picture, drawn into a canvas of the page: at most once for each display refresh, and only anew. */
+/** Cards that have changed. One is drawn with each display refresh: many at once would hold up the page. */
+const waiting = new Set<() => void>()
+let frame = 0
+
+function drawSoon(draw: () => void): void {
+  waiting.add(draw)
+  frame ||= requestAnimationFrame(drawNext)
+}
+
+function drawNext(): void {
+  const [draw] = waiting
+  if (draw) waiting.delete(draw)
+  frame = waiting.size > 0 ? requestAnimationFrame(drawNext) : 0
+  draw?.()
+}
+
+/** The effect on a picture, drawn into a canvas of the page whenever something has changed. */
 export function useLivePreview(
   target: Readonly<Ref<HTMLCanvasElement | null>>,
   { fileName, effect, params }: Shown,
 ) {
   const failure = shallowRef('')
   const bitmap = shallowRef<ImageBitmap>()
-  let frame = 0
 
   watch(
     fileName,
@@ -29,29 +44,34 @@ export function useLivePreview(
       onCleanup(() => (isCurrent = false))
       failure.value = ''
       try {
-        const loaded = await (name ? loadMediaBitmap(name, MAX_SIDE) : shaderPlaceholderImage())
-        if (!isCurrent) return loaded.close()
-        bitmap.value?.close()
-        bitmap.value = loaded
+        const loaded = await (name ? loadMediaBitmap(name, MAX_SIDE) : shaderPlaceholderImage(MAX_SIDE))
+        if (isCurrent) show(loaded)
+        else loaded.close()
       } catch (cause) {
-        if (isCurrent) failure.value = failureText(cause)
+        if (!isCurrent) return
+        show(undefined)
+        failure.value = failureText(cause)
       }
     },
     { immediate: true },
   )
-  watch([target, bitmap, effect, params], () => {
-    frame ||= requestAnimationFrame(draw)
-  })
+  watch([target, bitmap, effect, params], () => drawSoon(draw))
   onScopeDispose(() => {
-    cancelAnimationFrame(frame)
+    waiting.delete(draw)
     bitmap.value?.close()
   })
 
+  function show(loaded: ImageBitmap | undefined): void {
+    bitmap.value?.close()
+    bitmap.value = loaded
+  }
+
   function draw(): void {
-    frame = 0
-    if (!target.value || !bitmap.value) return
+    if (!target.value) return
+    const { width, height } = target.value
     try {
-      drawShader(target.value, bitmap.value, effect(), params())
+      if (bitmap.value) drawShader(target.value, bitmap.value, effect(), params())
+      else target.value.getContext('2d')?.clearRect(0, 0, width, height)
     } catch (cause) {
       failure.value = failureText(cause)
     }
