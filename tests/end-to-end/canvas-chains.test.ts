@@ -44,12 +44,10 @@ async function drawChain(page: Page): Promise<number> {
     async ([modelId, { nodes, edges }]) => {
       const { appBridge } = window
       const recipe = await appBridge.createCustomRecipe({ name: 'Ink', prompt: 'Redraw it in ink.', modelId })
-      const created = await appBridge.createOrchestration('Tea')
-      if (!recipe.ok || !created.ok) return 0
-      const data = { recipeId: recipe.recipe.id }
-      const ink = { id: 'ink', type: 'function', position: { x: 0, y: 1100 }, data }
-      await appBridge.updateOrchestration(created.orchestration.id, { nodes: [...nodes, ink], edges })
-      return created.orchestration.id
+      const recipeId = recipe.ok ? recipe.recipe.id : recipe.error
+      const ink = { id: 'ink', type: 'function', position: { x: 0, y: 1100 }, data: { recipeId } }
+      const created = await appBridge.createOrchestration({ nodes: [...nodes, ink], edges })
+      return created.ok ? created.orchestration.id : 0
     },
     [MODEL, document] as const,
   )
