@@ -62,7 +62,7 @@ export const createPosts = defineTool({
   name: 'create_posts',
   title: 'Have a post designed',
   description:
-    "Has Lunet's own models plan, write and design a post. Paid: usually 10 to 25 cents, and 5 to 15 cents more for each new picture. Answers at once; the post takes 1 to 4 minutes, get_post waits for it. Only the first format is designed; adapt_post lays out the others once the user likes it. Designing it yourself costs nothing: get_post_brief.",
+    "Has Lunet's own models plan, write and design a post. Paid: about 10 cents, and 2 to 13 cents more for each new picture. Answers at once; the post takes 1 to 4 minutes, get_post waits for it. Only the first format is designed; adapt_post lays out the others once the user likes it. Designing it yourself costs nothing: get_post_brief.",
   effect: 'spends',
   resultIn: 'get_brand_posts',
   input: z.object({
@@ -96,7 +96,7 @@ export const adaptPost = defineTool({
   name: 'adapt_post',
   title: 'Lay a post out for other formats',
   description:
-    'Approves the first format of a post and has Lunet lay out the others after it: those that the post already names, and those that you add. Paid: usually 10 to 25 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To do it yourself for free: get_format_brief.',
+    'Approves the first format of a post and has Lunet lay out the others after it: those that the post already names, and those that you add. Paid: about 10 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To do it yourself for free: get_format_brief.',
   effect: 'spends',
   resultIn: 'get_post',
   input: z.object({ brandId, postId, formats: z.array(postFormat).optional().describe('To be added.') }),
@@ -112,7 +112,7 @@ export const refinePost = defineTool({
   name: 'refine_post',
   title: 'Have a post changed',
   description:
-    "Has Lunet's own models change a post by an instruction. Paid: usually 10 to 25 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To change it yourself for free: get_format_brief.",
+    "Has Lunet's own models change a post by an instruction. Paid: about 10 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To change it yourself for free: get_format_brief.",
   effect: 'spends',
   resultIn: 'get_post',
   input: z.object({
@@ -135,7 +135,7 @@ export const reviewPost = defineTool({
   name: 'review_post',
   title: 'Have a post reviewed',
   description:
-    'Has another model look at the finished post and mend what it finds. Paid: usually 5 to 20 cents for each format. Answers at once; it takes 1 to 3 minutes. Then get_post shows the result and what the reviewer says.',
+    'Has another model look at the finished post and mend what it finds. Paid: about 10 cents for each format. Answers at once; it takes 1 to 3 minutes. Then get_post shows the result and what the reviewer says.',
   effect: 'spends',
   resultIn: 'get_post',
   input: z.object({ brandId, postId, format: postFormat, allFormats }),
