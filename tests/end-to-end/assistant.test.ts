@@ -14,7 +14,7 @@ import { privateFolder } from './support/studio-window.ts'
 const { home, program } = installPackage()
 const settings = privateFolder()
 const variables = { XDG_CONFIG_HOME: settings }
-const { dataFolder, open, close } = await prepareStudio()
+const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const brandId = addReadyBrand('Salt')
 
@@ -147,6 +147,10 @@ test('a post that an assistant designs is reviewed, laid out anew and exported',
 
   await page.evaluate((id) => (location.hash = `#/social?brand=${id}`), brandId)
   const post = { brandId, postId: (written.facts['post'] as { id: string }).id }
+  services.openRouter.setCredits(0)
+  await assistant.call('review_post', { ...post, format: 'portrait' })
+  assert.match((await assistant.call('get_post', post)).text, /"reply":"Not reviewed: Insufficient credits/)
+  services.openRouter.setCredits(50)
   await assistant.call('review_post', { ...post, format: 'portrait' })
   assert.match((await assistant.call('get_post', post)).text, /"reply":"The headline was too quiet/)
   await assistant.call('adapt_post', { ...post, formats: ['square', 'vertical'] })

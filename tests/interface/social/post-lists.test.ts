@@ -81,6 +81,11 @@ test('the page follows what happens to posts elsewhere', async () => {
   await settled()
   assert.deepEqual([shown(), lists.folders.value], ['c:Post a:Post', folders])
 
+  folders = [folder('summer', null), ...folders]
+  announce('')
+  await settled()
+  assert.deepEqual(lists.folders.value, folders, 'an assistant has made a folder')
+
   // A list that was read before the post existed arrives after it.
   const reading = lists.load()
   stored = [post('d'), ...stored]
