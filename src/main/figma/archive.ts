@@ -96,7 +96,7 @@ async function prepareSchema(): Promise<Schema> {
   return { chunk: await compress(encodeBinarySchema(figmaSchema)), compiled: compileSchema(figmaSchema) }
 }
 
-/** Figma also takes Zstandard, which its own files use: should it stop taking this, change it here. */
+/** Figma also takes Zstandard, which its own files use: should it stop taking this, pack each message whole with that. */
 const compress: (bytes: Uint8Array, options?: ZlibOptions) => Promise<Buffer> = promisify(deflateRaw)
 
 function lengthOf(pieces: readonly Uint8Array[]): Buffer {
