@@ -6,7 +6,6 @@ import { DRIVE_SETTING_FOLDER_NAME, validateDriveFolderName } from '#shared/driv
 import { isDisconnecting, whileDisconnecting } from './account-changes.ts'
 import { deleteAccountRow, getAccountSummary, readRefreshToken } from './drive-account.ts'
 import { DriveError, fail } from './drive-error.ts'
-
 import { renameFolder } from './drive-files.ts'
 import { ensureRootFolder } from './drive-folders.ts'
 import { broadcastDriveStatus, getDriveStatus } from './drive-status.ts'

@@ -4,7 +4,6 @@ import { finishedImageFiles } from '#main/generation/finished-images.ts'
 import { DRIVE_STATUS_BATCH_MAX, driveCategoryForFileName } from '#shared/drive/drive-sync.ts'
 import { isDisconnecting } from './account-changes.ts'
 import { getAccountSummary } from './drive-account.ts'
-
 import { fail } from './drive-error.ts'
 import { aliveInDrive } from './drive-files.ts'
 import { broadcastDriveStatus } from './drive-status.ts'

@@ -92,7 +92,8 @@ function scheduleTick(delay: number): void {
         scheduleTick(DRIVE_BACKOFF_BASE_MS)
       }
     },
-    Math.max(0, delay),
+    // After a change of the clock a file can be due in years, for which a timer would fire at once, again and again.
+    Math.min(Math.max(0, delay), DRIVE_BACKOFF_MAX_MS),
   ).unref()
 }
 

@@ -17,6 +17,7 @@ export function findFinishedImage(fileName: string): FinishedImage | null {
   return row ? toFinishedImage(row) : null
 }
 
+/** By the record that it was stored under a moment ago. */
 export function getFinishedImage(id: string): FinishedImage | null {
   const row = statement('SELECT id, brand_ids FROM generated_images WHERE id = ?').get(id)
   return row ? toFinishedImage(row) : null
