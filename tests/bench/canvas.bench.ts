@@ -6,6 +6,7 @@ import { effectCards, largeCanvas } from '../support/large-canvas.ts'
 import { bundleForPage } from '../support/page-code.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { median, report } from './limits.ts'
+import { pageWork } from './page-work.ts'
 
 const ROUNDS = 7
 const STEPS = 30
@@ -24,13 +25,7 @@ const { page } = await studio.open()
 await page.setViewportSize({ width: 1440, height: 900 })
 await page.evaluate(await bundleForPage('tests/bench/bare-graph.ts', 'bareGraph'))
 const browser = await page.context().newCDPSession(page)
-// What the page's own thread works, so that a busy computer doesn't count.
-await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-
-async function secondsWorked(): Promise<number> {
-  const { metrics } = await browser.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
-}
+const secondsWorked = await pageWork(page)
 
 async function workOf(task: () => Promise<unknown>): Promise<number> {
   await wait(300)

@@ -15,4 +15,4 @@ const ratio = await ratioToBarePage(
   bareImages.join('\n'),
 )
 await studio.close()
-report("the library's thumbnails against a bare page of them", ratio, 1.5)
+report("the library's thumbnails against a bare page of them", ratio, 1.4)

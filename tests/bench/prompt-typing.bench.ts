@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { addReadyBrand } from '../support/brands.ts'
 import { median, report } from './limits.ts'
+import { pageWork } from './page-work.ts'
 
 const ROUNDS = 15
 const KEYS = 10
@@ -20,13 +21,7 @@ await page.evaluate(
 await page.locator('#bare').fill(TEXT)
 
 const browser = await page.context().newCDPSession(page)
-// What the page's own thread works, so that a busy computer doesn't count.
-await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-
-async function secondsWorked(): Promise<number> {
-  const { metrics } = await browser.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
-}
+const secondsWorked = await pageWork(page)
 
 /** From the key to the painted letter. */
 async function typeInto(selector: string): Promise<number> {
@@ -49,7 +44,7 @@ for (let round = 0; round < ROUNDS; round += 1) {
 report(
   'a keystroke among ten mentions against one in a bare text area',
   median(times[0]) / median(times[1]),
-  2,
+  1.6,
 )
 
 await close()

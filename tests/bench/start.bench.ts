@@ -1,48 +1,41 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { createReadStream, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { findBrowser } from '#desktop/browser-path.ts'
-import { contentTypeOf } from '#desktop/content-types.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { closeDatabase, inTransaction } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import manifest from '../../package.json' with { type: 'json' }
 import { insertRow } from '../support/generated-images.ts'
+import { bundleForPage } from '../support/page-code.ts'
 import { report } from './limits.ts'
 
 const GENERATIONS = 20_000
 const ROUNDS = 8
 const REST_MS = 10_000
 
-/** The first-run flags as the page keeps them, and the signal that it has painted. */
-const PLAIN_PAGE_SCRIPT = `<script>
-  localStorage.setItem('vellumtide.onboarding.v1', '{"step":4,"complete":true}')
-  localStorage.setItem('vellumtide.terms.v1', '{"version":"1.1","acceptedAt":1}')
-  localStorage.setItem('vellumtide.tutorial.generating.v1', '{"complete":true}')
-  window.appBridge = { notifyAppReady: () => fetch('/painted') }
-</script>`
-
 const folder = mkdtempSync(join(tmpdir(), 'lunet-start-'))
 const dataFolder = join(folder, 'studio')
 let painted = (): void => {}
+/** A page of the kit's controls that stays as it is, whatever becomes of ours. */
+const pageCode = await bundleForPage('tests/interface/base/plain-page.ts', 'plainPage', { kit: true })
 const plainPage = createServer((request, response) => {
-  const path = request.url === '/' ? '/index.html' : (request.url ?? '')
-  if (path === '/painted') painted()
-  response.setHeader('content-type', contentTypeOf(extname(path)))
-  if (path === '/index.html') {
-    response.end(
-      readFileSync('build/interface/index.html', 'utf8').replace('<head>', `<head>${PLAIN_PAGE_SCRIPT}`),
-    )
-  } else if (path.startsWith('/assets/')) createReadStream(join('build/interface', path)).pipe(response)
-  else response.writeHead(404).end()
+  if (request.url === '/painted') painted()
+  const isCode = request.url === '/page.js'
+  response.setHeader('content-type', isCode ? 'text/javascript' : 'text/html')
+  response.end(
+    isCode
+      ? pageCode
+      : '<!doctype html><meta charset="utf-8"><div id="app"></div><script src="/page.js"></script>',
+  )
 })
 plainPage.listen(0, '127.0.0.1')
 await once(plainPage, 'listening')

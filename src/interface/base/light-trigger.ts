@@ -4,6 +4,7 @@ import {
   type Component,
   createCommentVNode,
   defineComponent,
+  Fragment,
   type FunctionalComponent,
   h,
   mergeProps,
@@ -64,7 +65,7 @@ export function lightTrigger(kit: Component, closedAttributes: (props: Attribute
 
       return (): VNode[] => {
         const children = slots['default']?.() ?? []
-        const element = children.find(({ type }) => type !== Comment)
+        const element = elementIn(children)
         if (!element) return children
         const trigger = cloneVNode(
           { ...element, props: {} },
@@ -75,6 +76,16 @@ export function lightTrigger(kit: Component, closedAttributes: (props: Attribute
       }
     },
   })
+}
+
+/** It may come through the slots of several components. */
+function elementIn(children: readonly VNode[]): VNode | undefined {
+  for (const child of children) {
+    if (child.type === Comment) continue
+    const element = child.type === Fragment ? elementIn(child.children as VNode[]) : child
+    if (element) return element
+  }
+  return undefined
 }
 
 function definedOf(props: Attributes): Attributes {

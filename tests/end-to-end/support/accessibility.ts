@@ -18,7 +18,7 @@ export async function accessibilityProblems(page: Page): Promise<string[]> {
 }
 
 /** Runs in the page: what is still fading in has other colours. */
-async function standStill(): Promise<void> {
+export async function standStill(): Promise<void> {
   const isMoving = () =>
     document.getAnimations().some(({ playState, effect, timeline }) => {
       const { endTime } = effect?.getComputedTiming() ?? {}
