@@ -79,8 +79,9 @@ export function perceived(): string {
   const element = [...document.querySelectorAll('#light-controls button')].find(
     ({ textContent }) => textContent === 'Trigger',
   )
+  // Whether a tooltip was quick depends on when the last one closed.
   const attributes = ['type', 'aria-haspopup', 'aria-expanded', 'data-state'].map((name) =>
-    element?.getAttribute(name),
+    element?.getAttribute(name)?.replace(/^(delayed|instant)-/, ''),
   )
   const isDescribed = element?.hasAttribute('aria-describedby')
   const opened = [...document.querySelectorAll<HTMLElement>('[data-reka-popper-content-wrapper]')]
