@@ -1,0 +1,172 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { setSetting } from '#main/core/database/settings.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { accessibilityProblems } from './support/accessibility.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const IMAGES_ROUTE = 'POST /api/v1/images'
+const MODELS = ['google/gemini-3.1-flash-image', 'openai/gpt-image-2', 'bytedance/seedream-5']
+const RUNS = 4
+
+const { services, open, close } = await prepareStudio()
+after(close)
+await fillSampleLibrary(6)
+setSetting('tutorial.orchestration.complete', '0')
+const { page, consoleErrors } = await open()
+await page.setViewportSize({ width: 1440, height: 900 })
+
+const pictures = () => page.getByRole('button', { name: 'Open details' })
+const nodes = (type: string) => page.locator(`.vue-flow__node-${type}`)
+const orders = () =>
+  services.openRouter
+    .requestsTo(IMAGES_ROUTE)
+    .map(({ json }) => json as { model: string; input_references?: unknown[] })
+
+test('who comes for the first time is shown around, and soon has a picture', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  const tour = page.getByRole('dialog', { name: 'Tutorial' })
+  await tour.getByRole('button', { name: 'Start tour' }).click()
+  await tour.getByText('attach nodes to it').waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.getByPlaceholder('Describe the image').fill('A small green teapot')
+  await page.getByRole('button', { name: 'Run this' }).click()
+  await pictures().waitFor()
+
+  await page.getByLabel('Title').fill('Teapots')
+  await page.getByRole('link', { name: 'Back to list' }).click()
+  const row = page.getByRole('row', { name: 'Teapots' })
+  await row.locator('img').waitFor()
+})
+
+test('a prompt on three models asks before it spends, and goes on while nobody looks', async () => {
+  const address = await page.evaluate(async (document) => {
+    const answer = await window.appBridge.createOrchestration(document)
+    return `#/orchestrate/${(answer as { orchestration: { id: number } }).orchestration.id}`
+  }, threeModels())
+  const openCanvas = () => page.evaluate((path) => (location.hash = path), address)
+  await openCanvas()
+  await page.getByRole('button', { name: 'Run this (12)' }).click()
+  const confirm = page
+    .getByRole('dialog', { name: 'Run 12 generations?' })
+    .getByRole('button', { name: 'Run' })
+  await confirm.waitFor()
+
+  const earlier = orders().length
+  const finish = services.openRouter.hold(IMAGES_ROUTE)
+  await confirm.click()
+  await nodes('output').first().waitFor()
+  await page.getByRole('link', { name: 'Styles' }).click()
+  await nodes('prompt').waitFor({ state: 'detached' })
+  finish()
+  await openCanvas()
+  await pictures().nth(11).waitFor()
+
+  const models = orders()
+    .slice(earlier)
+    .map(({ model }) => model)
+  const wanted = MODELS.flatMap((model) => Array.from({ length: RUNS }, () => model))
+  assert.deepEqual(models.toSorted(), wanted.toSorted())
+  assert.deepEqual(await page.evaluate(nodesOverOthers), [])
+})
+
+test('the keyboard alone adds a reference from its port, fills it, and runs the prompt', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).press('Enter')
+  await nodes('prompt').waitFor()
+  /** As people do it: on and on until the wanted thing has the focus. */
+  const tabTo = async (name: RegExp) => {
+    for (let step = 0; step < 60; step += 1) {
+      await page.keyboard.press('Tab')
+      const focused = await page.evaluate(() => {
+        const element = document.activeElement
+        return element?.getAttribute('aria-label') ?? element?.textContent.trim() ?? ''
+      })
+      if (name.test(focused)) return
+    }
+    assert.fail(`Tab never reaches ${name}.`)
+  }
+
+  await tabTo(/^References/)
+  await page.keyboard.press('Enter')
+  // The new node has the focus, and is selected now.
+  await nodes('image').and(page.locator(':focus')).press('Enter')
+  await tabTo(/^Gallery/)
+  await page.keyboard.press('Enter')
+  await tabTo(/^Select gen-/)
+  await page.keyboard.press('Enter')
+  // It means nothing to the node behind the dialog.
+  await page.keyboard.press('Delete')
+  await tabTo(/^Select$/)
+  await page.keyboard.press('Enter')
+  await pictures().waitFor()
+  await tabTo(/^Describe the image/)
+  await page.keyboard.type('A boat like this one')
+  await tabTo(/^Run this/)
+  await page.keyboard.press('Enter')
+  await pictures().nth(1).waitFor()
+  assert.equal(orders().at(-1)?.input_references?.length, 1)
+
+  await tabTo(/^Line from/)
+  await page.keyboard.press('Delete')
+  assert.equal(await page.locator('.vue-flow__edge').count(), 2)
+})
+
+test('everything on a canvas has a name and can be read, in both languages and themes', async () => {
+  for (const language of ['en', 'pl']) {
+    await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
+    await page.reload()
+    await pictures()
+      .or(page.getByRole('button', { name: 'Otwórz szczegóły' }))
+      .nth(1)
+      .waitFor()
+    await page.evaluate((dark) => document.documentElement.classList.toggle('dark', dark), language === 'pl')
+    assert.deepEqual(await accessibilityProblems(page), [], language)
+  }
+  assert.deepEqual(consoleErrors, [])
+})
+
+/** A prompt whose splitter hands it the settings of each model. */
+function threeModels() {
+  const settings = MODELS.map((model, index) => ({
+    id: model,
+    type: 'promptSettings',
+    position: { x: 0, y: 260 * index },
+    data: { model, numberOfRuns: RUNS },
+  }))
+  const splitter = { id: 'splitter', type: 'splitter', position: { x: 330, y: 300 }, data: {} }
+  const prompt = {
+    id: 'prompt',
+    type: 'prompt',
+    position: { x: 540, y: 200 },
+    data: { prompt: 'A red boat' },
+  }
+  const line = (source: string, sourceHandle: string, target: string, targetHandle: string) => {
+    return { id: `${source}-${target}`, source, sourceHandle, target, targetHandle }
+  }
+  return {
+    nodes: [...settings, splitter, prompt],
+    edges: [
+      ...MODELS.map((model) => line(model, 'settings-out', 'splitter', 'split-in')),
+      line('splitter', 'split-out', 'prompt', 'settings-in'),
+    ],
+  }
+}
+
+/** Runs in the page. */
+function nodesOverOthers(): string[] {
+  const boxes = [...document.querySelectorAll('.vue-flow__node')].map((node) => ({
+    id: node.getAttribute('data-id') ?? '',
+    box: node.getBoundingClientRect(),
+  }))
+  return boxes.flatMap(({ id, box }, index) =>
+    boxes
+      .slice(index + 1)
+      .filter(({ box: other }) => {
+        const isBeside = box.right <= other.left || other.right <= box.left
+        return !isBeside && box.bottom > other.top && other.bottom > box.top
+      })
+      .map((other) => `${id} / ${other.id}`),
+  )
+}
