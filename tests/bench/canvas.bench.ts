@@ -123,10 +123,11 @@ async function slideIn(id: number): Promise<number> {
 }
 
 // The first visit also brings the code, and the library's styles.
-for (const { id } of [small, effect]) {
-  await openCanvas(id)
-  await leaveCanvas()
-}
+await openCanvas(small.id)
+await page.getByRole('dialog', { name: "What's new" }).getByRole('button', { name: 'Close' }).click()
+await leaveCanvas()
+await openCanvas(effect.id)
+await leaveCanvas()
 const onCanvas: Work[] = []
 const onBareGraph: Work[] = []
 const typing: [among: number[], alone: number[]] = [[], []]

@@ -29,6 +29,8 @@ test('who comes for the first time is shown around, and soon has a picture', asy
   await tour.getByRole('button', { name: 'Start tour' }).click()
   await tour.getByText('attach nodes to it').waitFor()
   await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: "What's new" }).waitFor()
+  await page.keyboard.press('Escape')
 
   await page.getByPlaceholder('Describe the image').fill('A small green teapot')
   await page.getByRole('button', { name: 'Run this' }).click()

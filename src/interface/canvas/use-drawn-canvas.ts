@@ -6,7 +6,7 @@ import {
   Position,
   type VueFlowStore,
 } from '@vue-flow/core'
-import { watch } from 'vue'
+import { markRaw, watch } from 'vue'
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
 import { drawnSize, portsOf } from '#shared/canvas/function-nodes.ts'
@@ -19,7 +19,9 @@ import { providePortGestures } from './nodes/port-gestures.ts'
 const HANDLE_SIZE = 14
 /** What the graph tells screen readers is English. The hint stands in the sheet. */
 export const KEYS_HINT_ID = 'canvas-keys'
-const OWN_WORDS = { 'aria-roledescription': undefined, 'aria-describedby': KEYS_HINT_ID }
+const OWN_WORDS = markRaw({ 'aria-roledescription': undefined, 'aria-describedby': KEYS_HINT_ID })
+/** The graph writes "tabIndex", which counts for nothing in a drawing. */
+const LINE_WORDS = markRaw({ ...OWN_WORDS, tabindex: 0 })
 const SIDES = {
   left: Position.Left,
   right: Position.Right,
@@ -77,9 +79,7 @@ function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
     from: nameOf(edge.source),
     to: nameOf(edge.target),
   })
-  // The graph writes it as "tabIndex", which counts for nothing in a drawing.
-  const domAttributes = { ...OWN_WORDS, tabindex: 0 }
-  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes }
+  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes: LINE_WORDS }
 }
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
@@ -102,5 +102,9 @@ function assumedMeasures(node: CanvasNode) {
     }
   })
   const { source = [], target = [] } = Object.groupBy(handles, (handle) => handle.type)
-  return { dimensions: { ...size }, handleBounds: { source, target } }
+  // The graph replaces them as a whole, and reads those of all nodes at each step of a zoom.
+  return {
+    dimensions: markRaw({ ...size }),
+    handleBounds: { source: markRaw(source), target: markRaw(target) },
+  }
 }
