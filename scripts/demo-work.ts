@@ -29,11 +29,11 @@ the oven. The bakery delivers by cargo bicycle to a dozen cafés nearby, in boxe
     },
     illustrationLevel: 0,
     photos: ['bread on a wooden table', 'an oven in a warm kitchen', 'flour and grain'],
-    products: ['a loaf of rye bread'],
+    products: ['a golden loaf of bread on a plain background'],
     posts: [
       {
         brief: 'Line 9, our darkest loaf, is back on Friday from 6 am. "Back on track". 4.50 a loaf.',
-        formats: ['portrait', 'story', 'ad-300x250'],
+        formats: ['portrait', 'vertical', 'ad-300x250'],
       },
       {
         brief: 'Saturday, 14 June, 5 pm: bring your own dough and bake it in our oven. Free.',
@@ -55,7 +55,7 @@ paying for the answer. Half of the clients come because a neighbour told them ab
     },
     illustrationLevel: 50,
     photos: ['a desk with a lamp and a book', 'a door in a stone wall', 'a harbour in the morning'],
-    products: ['a notebook'],
+    products: ['a blue notebook on a plain background'],
     posts: [
       {
         brief: 'Open evening on Thursday, 12 March, 6 pm: ask one question about your contract for free.',
@@ -76,12 +76,12 @@ choice. The drawings on the clothes come from people who skate there, and each o
 are shown at night, on the ramp, with a borrowed projector and far too loud music.`,
     },
     illustrationLevel: 100,
-    photos: ['a city at night in neon light', 'sneakers on a street', 'a sticker on a wall'],
-    products: ['a purple hoodie', 'a pair of yellow sneakers'],
+    photos: ['a city at night in neon light', 'sneakers on a street', 'a skull on a wall'],
+    products: ['a purple hoodie on a plain background'],
     posts: [
       {
         brief: 'Drop 07: the purple hoodie, Saturday, 9 pm, at the ramp. 89 a piece, 120 pieces.',
-        formats: ['story', 'square'],
+        formats: ['vertical', 'square'],
       },
     ],
   },

@@ -1,5 +1,8 @@
 import { blendHex, perceivedLuminance } from '#shared/colors.ts'
+import { cutOutProduct, type ProductCutout } from './product-photos.ts'
 import type { Seeded } from './seeded.ts'
+import { FORMS_ONLY, TELLING_THING } from './brand-models/desk.ts'
+import { drawThing, objectsIn, type Thing, thingPath } from './things.ts'
 
 /** A hundred units are the shorter side of the picture. */
 interface Frame {
@@ -13,6 +16,7 @@ interface Frame {
   paper: string
 }
 
+/** Where something can stand. */
 interface Place {
   x: number
   y: number
@@ -20,19 +24,22 @@ interface Place {
   height: number
 }
 
-/** A scene, where in it the brand signs or shows its product, and what a pattern covers where that is more. */
-type Scene = (frame: Frame) => { drawing: string; place: Place; surface?: Place }
+/**
+ * A scene, where in it the brand signs or shows its product, what a pattern covers where that is more, and the colour
+ * behind, where that isn't the ground.
+ */
+type Scene = (frame: Frame) => { drawing: string; place: Place; surface?: Place; behind?: string }
 
 /**
  * A flat drawing of the scene that the prompt speaks of, in the colours of its brand and with the references where they
  * belong. Null for a prompt without a brand.
  */
-export function drawBrandPicture(
+export async function drawBrandPicture(
   prompt: string,
   references: readonly string[],
   size: { width: number; height: number },
   chance: Seeded,
-): string | null {
+): Promise<string | null> {
   const listed = /^PALETTE[^:\n]*: (.+)$/m.exec(prompt)?.[1]?.match(/#[\da-f]{6}/gi) ?? []
   const [ground, answer = ground, accent = answer] = listed
   if (!ground || !answer || !accent) return null
@@ -54,11 +61,15 @@ export function drawBrandPicture(
     return references[Number(number) - 1]
   }
   const [logo, product, pattern] = ["the brand's logo", 'a photo of', "the brand's own repeat"].map(reference)
-  const scene = product ? chance.pick(STAGES) : sceneOf(prompt, chance)
-  const { drawing, place, surface = place } = scene(frame)
+  // Bags, posters and shop signs are there for the mark. A picture without one shows what it speaks of.
+  const thing = product || logo || pattern ? undefined : thingIn(prompt)
+  const isFlat = prompt.includes(FORMS_ONLY)
+  const scene = product || (thing && !isFlat) ? chance.pick(STAGES) : sceneOf(prompt, chance)
+  const { drawing, place, surface = place, behind = frame.ground } = scene(frame)
   const shown = [
     pattern && picture(pattern, surface, 'xMidYMid slice'),
-    product && framed(product, place),
+    product && standing(await cutOutProduct(product), place, frame),
+    thing && (isFlat ? motifs(thing, frame, chance) : drawnThing(thing, place, frame, behind)),
     logo && signed(logo, pattern ? smaller(surface) : place, frame),
   ]
   const whole = { x: 0, y: 0, width: frame.width, height: frame.height }
@@ -70,6 +81,15 @@ export function drawBrandPicture(
 function closer(drawing: string, { x, y, width, height }: Place, chance: Seeded): string {
   const [middle, centre, zoom] = [x + width / 2, y + height / 2, chance.between(1, 1.2)]
   return `<g transform="translate(${middle} ${centre}) scale(${zoom}) translate(${-middle} ${-centre})">${drawing}</g>`
+}
+
+/** What the picture is about, or the one thing that tells where it happens. People and shops have scenes of their own. */
+function thingIn(prompt: string): Thing | undefined {
+  const [subject = ''] = prompt.split('. ')
+  const [, form] = prompt.split(FORMS_ONLY)
+  if (!form && LIVELY.some(([words]) => words.test(subject))) return undefined
+  const [, telling = subject] = form ? [null, form] : prompt.split(TELLING_THING)
+  return objectsIn(telling.split('. ')[0] ?? '')[0]
 }
 
 function sceneOf(prompt: string, chance: Seeded): Scene {
@@ -88,10 +108,49 @@ function picture(url: string, { x, y, width, height }: Place, fit: string, more 
   return `<svg x="${x}" y="${y}" width="${width}" height="${height}"><image href="${url}" width="${width}" height="${height}" preserveAspectRatio="${fit}" ${more}/></svg>`
 }
 
-/** A photograph of a product stands in the scene like a print in a frame. */
-function framed(url: string, { x, y, width, height }: Place): string {
-  const edge = rect(x - 1.5, y - 1.5, width + 3, height + 3, '#ffffff', 'rx="1"')
-  return edge + picture(url, { x, y, width, height }, 'xMidYMid slice')
+/** One that can't be cut out of its photo shows the photo, as a print that leans there. */
+function standing({ url, isCutOut }: ProductCutout, place: Place, { dark }: Frame): string {
+  if (isCutOut) return shadowBelow(place, dark) + picture(url, place, 'xMidYMax meet')
+  return picture(url, place, 'xMidYMid slice')
+}
+
+function drawnThing({ name, color }: Thing, place: Place, frame: Frame, behind: string): string {
+  const { accent, dark, paper } = frame
+  const { x, y, width, height } = place
+  const side = Math.min(width, height) * 1.15
+  // Icons have some air below them.
+  const top = y + height - side * 0.88
+  const drawing = drawThing(name, {
+    body: color ?? accent,
+    line: perceivedLuminance(behind) < 0.25 ? paper : dark,
+  })
+  return `${shadowBelow(place, dark)}<g transform="translate(${x + (width - side) / 2} ${top}) scale(${side / 256})">${drawing}</g>`
+}
+
+/** A sheet of one thing's outline, one of them in the accent, or a single one that leaves the frame. */
+function motifs({ name }: Thing, { width, height, ground, answer, accent }: Frame, chance: Seeded): string {
+  const path = thingPath(name)
+  const at = (x: number, y: number, side: number, fill: string) =>
+    shape(path, fill, `transform="translate(${x} ${y}) scale(${side / 256})"`)
+  const sheet = rect(0, 0, width, height, ground)
+  if (chance.number() < 0.4) return sheet + at(width * 0.1, height * 0.08, Math.max(width, height), answer)
+  const side = chance.pick([20, 25, 34])
+  const columns = Math.ceil(width / side)
+  const loud = Math.floor(chance.number() * columns * 2) + columns
+  const marks = Array.from({ length: columns * Math.ceil(height / side) }, (_, index) =>
+    at(
+      (index % columns) * side + side * 0.1,
+      Math.floor(index / columns) * side + side * 0.1,
+      side * 0.8,
+      index === loud ? accent : answer,
+    ),
+  )
+  return sheet + marks.join('')
+}
+
+/** The shadow below whatever stands there. */
+function shadowBelow({ x, y, width, height }: Place, color: string): string {
+  return `<ellipse cx="${x + width / 2}" cy="${y + height}" rx="${width * 0.46}" ry="1.8" fill="${color}" opacity=".28"/>`
 }
 
 /** On paper, so that the mark can be read on every brand. */
@@ -140,7 +199,7 @@ const STAGES: readonly Scene[] = [
       rect(0, floor, width, height, ground) +
       disc(width * 0.74, height * 0.24, 14, paper) +
       rect(width / 2 - 30, height * 0.76, 60, height, paper)
-    return { drawing, place: { ...centred(frame, height * 0.76 - 52, 42), height: 52 } }
+    return { drawing, place: { ...centred(frame, height * 0.76 - 52, 42), height: 52 }, behind: answer }
   },
   (frame) => {
     const { width, height, ground, answer, accent, paper } = frame
@@ -235,13 +294,17 @@ const phone: Scene = (frame) => {
   return { drawing, place: centred(frame, height / 2 - 22, 20) }
 }
 
+const LIVELY: readonly [words: RegExp, scene: Scene][] = [
+  [/somebody|people|person|figure|hands|laugh|portrait|gathering|owner/i, people],
+  [/shop|sign\b|street\b|booth|facade|\bvan\b|reception|market|caf[eé]/i, shopfront],
+]
+
 /** The first that speaks of the prompt's subject is drawn. */
 const SCENES: readonly [words: RegExp, scene: Scene][] = [
   [/tote|\bbag|apron|garment|\bcap\b|knit|patch|uniform/i, bag],
   [/phone|screen|laptop|\bapp\b|watch/i, phone],
   [/parcel|\bbox|\bpack|case|label|sachet|seal|gift|refill|can\b|cup\b/i, parcel],
-  [/somebody|people|person|figure|hands|laugh|portrait|gathering|owner/i, people],
-  [/shop|sign\b|street|door|booth|facade|\bvan\b|reception|market|caf[eé]/i, shopfront],
+  ...LIVELY,
   [/poster|\bname|wordmark|\bcard|letterhead|initials|presentation|frame cut/i, poster],
 ]
 

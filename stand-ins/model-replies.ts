@@ -2,6 +2,7 @@ import { replyAsArtDirector } from './brand-models/art-director.ts'
 import { replyAsDesk } from './brand-models/desk.ts'
 import { replyAsBookDesigner, replyAsBookWriter } from './brand-models/book-writer.ts'
 import { replyAsPatternDesigner } from './brand-models/pattern-designer.ts'
+import { replyAsProductPhotographer } from './brand-models/products.ts'
 import { replyAsBrandDirector } from './brand-models/refiner.ts'
 import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strategist.ts'
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
@@ -86,15 +87,7 @@ export const TASK_REPLIES: {
   { system: /^You are a senior editorial designer\. You edit one page/, reply: replyAsBookDesigner },
   { system: /^You are a senior brand director\. You refine/, reply: replyAsBrandDirector },
   { system: /^You are a senior brand director\. You receive/, reply: replyWithEssence },
-  {
-    system: /^You are a product photographer and art director/,
-    reply: () =>
-      JSON.stringify({
-        name: 'Tall glass jar',
-        description:
-          'A tall, narrow jar of clear glass with a matt black screw lid and a cream paper label around its lower half. The contents show through the glass. It is opened by hand and its contents are spooned out.',
-      }),
-  },
+  { system: /^You are a product photographer and art director/, reply: replyAsProductPhotographer },
   {
     system: /^You are a senior brand identity designer\. The owner of a brand has asked for a repeat pattern/,
     reply: replyAsPatternDesigner,

@@ -83,7 +83,7 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   const [reference] = references
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
   const forBrand =
-    (namesReferences || !reference) && drawBrandPicture(request.prompt, references, size, chance)
+    (namesReferences || !reference) && (await drawBrandPicture(request.prompt, references, size, chance))
   if (forBrand) return sharp(svg(size, forBrand))
   const scene = drawSetting(wish, size, chance)
   if (namesReferences) return putIntoScene(references, size, scene)

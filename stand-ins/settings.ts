@@ -21,6 +21,7 @@ const NIGHT: Palette = ['#0b1026', '#1c2450', '#2f3a75', '#171e45', '#3a4690']
 
 /** Where a picture plays, by the words that give it away; anywhere else there are hills. */
 const PLACES: readonly [words: RegExp, draw: (size: Size, palette: Palette, surface?: string) => string][] = [
+  [/(?:white|plain|grey|gray|białym|gładkim|szarym) (?:background|backdrop|ground|tle)/iu, drawBackdrop],
   [
     /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof|ścian)/iu,
     drawRoom,
@@ -53,6 +54,10 @@ function drawHills(size: Size, [dark, far, near, light, sky]: Palette): string {
     return `<polygon points="0,${height} ${points.join(' ')} ${width},${height}" fill="${color}"/>`
   })
   return `${air(size, light, sky)}${sun(size)}${hills.join('')}`
+}
+
+function drawBackdrop({ width, height }: Size): string {
+  return `<rect width="${width}" height="${height}" fill="#f1f0ee"/>`
 }
 
 function drawRoom(size: Size, [dark, far, , light, sky]: Palette, surface = far): string {

@@ -31,7 +31,7 @@ const WORDS: Record<string, string> = {
   boot: 'boot boots but buty*',
   'bowl-steam': 'soup ramen noodle noodles stew zup* makaron* rosół*',
   'bowl-food': 'salad rice bowl sałat* misk*',
-  bread: 'bread loaf loaves bakery baker sourdough toast crust rye chleb* piekar* bochen*',
+  bread: 'bread dough loaf loaves bakery baker sourdough toast crust rye chleb* piekar* bochen*',
   bridge: 'bridge most mostu mostem',
   broom: 'broom cleaning miotł* sprzątan*',
   buildings: 'city skyline downtown street miast* ulic*',
@@ -68,7 +68,7 @@ const WORDS: Record<string, string> = {
   dog: 'dog puppy hound fox wolf lis lisa wilk* pies psa psem piesek* szczeni*',
   door: 'door doorway drzwi*',
   dress: 'dress gown sukien*',
-  drop: 'drop water wod* kropl*',
+  drop: 'water wod* kropl*',
   ear: 'ear hearing uch*',
   egg: 'egg breakfast jaj* śniadan*',
   eye: 'eye vision optician ok* oczy wzrok*',
@@ -173,7 +173,7 @@ const WORDS: Record<string, string> = {
   tractor: 'tractor traktor*',
   train: 'train railway station pociąg* kolej* dworz* dworc*',
   tram: 'tram tramwaj*',
-  tree: 'tree trees forest wood park oak garden drzew* las lasu lesie park* dąb* ogród* ogrod*',
+  tree: 'tree trees forest woods park oak garden drzew* las lasu lesie park* dąb* ogród* ogrod*',
   'tree-evergreen': 'pine spruce fir sosn* świerk* choink*',
   'tree-palm': 'palm beach plaż* palm*',
   trophy: 'trophy winner champion puchar*',
@@ -227,6 +227,11 @@ export function thingsIn(text: string): Thing[] {
 
 /** Weather and places belong behind the things that a picture is about. */
 export const BACKGROUNDS = new Set('sun moon waves buildings city mountains snowflake island'.split(' '))
+
+/** Those that can stand somewhere and be looked at. */
+export function objectsIn(text: string): Thing[] {
+  return thingsIn(text).filter(({ name }) => !BACKGROUNDS.has(name) && !name.startsWith('person'))
+}
 
 /** As hexadecimal numbers. */
 export function colorsIn(text: string): string[] {

@@ -1,5 +1,7 @@
 import { type Seeded, seeded } from '../seeded.ts'
+import { objectsIn } from '../things.ts'
 import { type KnownBrand, lowerFirst, readBrand, withStop } from './known-brand.ts'
+import type { Trade } from './trades.ts'
 
 /** One prompt for each slot of the desk, on one of its own types. */
 export function replyAsDesk(user: string, system: string): string {
@@ -67,18 +69,30 @@ interface Order {
 const FLAT_DESKS =
   /^You are the (?:Wordmark and typography|Pattern and motif|Illustration system|Abstract graphic) desk/
 
+export const FORMS_ONLY = 'Its shapes come from the work itself: '
+export const TELLING_THING = 'One small thing tells where it happens: '
+
+/** What the brief speaks of, as far as it names things, and something from the trade. */
+function tellingThing({ industry, brief }: KnownBrand, known: Trade['forms'], chance: Seeded): string {
+  const [first, ...others] = objectsIn(`${industry} ${brief}`).slice(0, 3)
+  const own = first && `${article(chance.pick([first, ...others]).name.replaceAll('-', ' '))}, and `
+  return `${own ?? ''}${chance.pick(known)}.`
+}
+
 function writePrompt({ idea, line, product, brand, user, system }: Order, chance: Seeded): string {
   const { name, trade, audience } = brand
   const wish = wishOf(user)
   const flat = FLAT_DESKS.test(system)
+  const namesThing = wish && objectsIn(wish).length > 0
   const people = /people: (?:hands|full)/.test(line)
   return [
     wish ? `${withStop(wish)} ${chance.pick(VIEWS)}` : idea,
     product &&
       `The product from the reference image, ${article(product.name)}, is the sharpest thing in the picture, at its real size and with its label towards the viewer.`,
-    flat
-      ? `Its shapes come from the work itself: ${chance.pick(trade.forms)}.`
-      : `One small thing tells where it happens: ${chance.pick(trade.details)}.`,
+    !namesThing &&
+      (flat
+        ? FORMS_ONLY + tellingThing(brand, trade.forms, chance)
+        : TELLING_THING + tellingThing(brand, trade.details, chance)),
     people &&
       audience &&
       `Whoever is in the picture could be one of those it is made for: ${lowerFirst(audience)}.`,

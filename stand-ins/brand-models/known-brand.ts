@@ -27,13 +27,13 @@ export function readBrand(user: string): KnownBrand {
   )
   return {
     name: withoutStop(heading) || 'the brand',
-    industry: withoutStop(industry) || valueOf(user, 'Industry / category'),
+    industry: withoutStop(industry) || valueOf(user, 'Industry / category|Industry'),
     brief,
     audience: withoutStop(audience.replace(/; age .*$/, '')),
     language: /^pol|^pl\b/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
-    trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category')} ${brief}`),
+    trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category|Industry')} ${brief}`),
     look: lookOf(
-      `${industry} ${valueOf(user, 'Industry / category')} ${brief} ${valueOf(user, 'Brand archetype|Personality')}`,
+      `${industry} ${valueOf(user, 'Industry / category|Industry')} ${brief} ${valueOf(user, 'Brand archetype|Personality')}`,
     ),
   }
 }

@@ -1,5 +1,5 @@
 import type { SocialLayer } from '#shared/social/social-template.ts'
-import { type Built, type Design, form, headline, markWidth } from './parts.ts'
+import { type Built, type Design, facts, form, headline, markWidth } from './parts.ts'
 import { type Area, frameOf, inset } from './stage.ts'
 import { badgeOn, popOn, quietOn, readableOn } from './tokens.ts'
 import { type Run, setRuns } from './typesetting.ts'
@@ -44,6 +44,11 @@ function logo({ stage, tokens, mark }: Design, ground: string, place: Area): Soc
   ]
 }
 
+function messageRuns(design: Design, ground: string): (Run | null)[] {
+  const ink = readableOn(design.tokens, ground)
+  return [headline(design, ink, 4.6, { size: 4.6 }), facts(design, ink, cells(design, 15))]
+}
+
 /** From left to right: the mark, the message, and a block to click on. */
 function strip(design: Design, ground: string): SocialLayer[] {
   const { stage, tokens, mark } = design
@@ -51,15 +56,17 @@ function strip(design: Design, ground: string): SocialLayer[] {
   const width = mark ? Math.min(4, Math.max(1, Math.floor(middle.h * 0.8 * mark))) : 0
   const height = mark ? width / mark : 0
   const start = width ? width + 2 : 1
-  const block = { ...stage, x: 14, w: 6 }
+  const invitation = button(design, ground, cells(design, 15))
+  const block = invitation ? { ...stage, x: 14, w: 6 } : { ...stage, x: 20, w: 0 }
   const words = { ...middle, x: start, w: block.x - start - 1 }
   const fill = badgeOn(tokens, ground)
-  const invitation = button(design, ground, cells(design, 15))
   const plain = invitation && { ...invitation, fill: undefined, color: readableOn(tokens, fill) }
-  const message = headline(design, readableOn(tokens, ground), 1.2, { leading: 1.05 })
+  const ink = readableOn(tokens, ground)
+  const message = headline(design, ink, 1.2, { leading: 1.05 })
+  const detail = facts(design, ink, cells(design, 14))
   return [
-    form(stage, 'plane', 'rect', block, fill),
-    ...setRuns(stage, words, [message], { at: 'middle' }),
+    ...(invitation ? [form(stage, 'plane', 'rect', block, fill)] : []),
+    ...setRuns(stage, words, [message, detail], { at: 'middle', gap: 0 }),
     ...setRuns(stage, { ...middle, x: block.x, w: block.w }, [plain], { at: 'middle', align: 'center' }),
     ...logo(design, ground, { x: 1, y: (stage.h - height) / 2, w: width, h: height }),
   ]
@@ -67,26 +74,24 @@ function strip(design: Design, ground: string): SocialLayer[] {
 
 /** From top to bottom. */
 function column(design: Design, ground: string): SocialLayer[] {
-  const { stage, tokens, mark } = design
+  const { stage, mark } = design
   const width = mark ? Math.min(18, markWidth(mark, 60)) : 0
   const height = mark ? width / mark : 0
   const { safe } = stage
   const foot = { ...safe, y: Math.floor(stage.h) - 12, h: 8 }
-  const words = inset(safe, 0, Math.ceil(height) + 4, 0, 16)
+  const area = inset(safe, 0, Math.ceil(height) + 4, 0, 16)
   const { layer, floor } = plane(design, ground, { ...stage, y: foot.y - 4, h: stage.h - foot.y + 4 })
   return [
     layer,
     ...logo(design, ground, { x: 1, y: 2, w: width, h: height }),
-    ...setRuns(stage, words, [headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })], {
-      at: 'middle',
-    }),
+    ...setRuns(stage, area, messageRuns(design, ground), { at: 'middle' }),
     ...setRuns(stage, foot, [button(design, floor, cells(design, 15))], { at: 'middle', align: 'center' }),
   ]
 }
 
 /** One hero, and a foot with the button and the mark. */
 function poster(design: Design, ground: string): SocialLayer[] {
-  const { stage, tokens, mark } = design
+  const { stage, mark } = design
   const { safe } = stage
   const height = mark ? Math.min(3, 8 / mark) : 0
   const width = mark ? Math.max(2, Math.round(height * mark)) : 0
@@ -94,10 +99,9 @@ function poster(design: Design, ground: string): SocialLayer[] {
   const size = cells(design, Math.max(13, stage.px / 22))
   const foot = { ...safe, y: top + 1, h: 3, w: safe.w - width - 1 }
   const { layer, floor } = plane(design, ground, { ...stage, y: top, h: stage.h - top })
-  const message = headline(design, readableOn(tokens, ground), 4.6, { size: 4.6 })
   return [
     layer,
-    ...setRuns(stage, { ...safe, h: top - safe.y - 1 }, [message], { at: 'middle' }),
+    ...setRuns(stage, { ...safe, h: top - safe.y - 1 }, messageRuns(design, ground), { at: 'middle' }),
     ...setRuns(stage, foot, [button(design, floor, size)], { at: 'middle' }),
     ...logo(design, ground, { x: safe.x + safe.w - width, y: top + 1, w: width, h: mark ? width / mark : 0 }),
   ]

@@ -1,8 +1,7 @@
 import { seeded } from '../seeded.ts'
-import type { Built } from './parts.ts'
 import { readPost } from './known-post.ts'
 import { titleOf, writeCopy } from './post-copy.ts'
-import { buildStructure } from './structures.ts'
+import { buildStructure, withHeadline } from './structures.ts'
 import { VIBES } from './vibes.ts'
 
 /** A new post on one of the structures that the brief offers, with all of its pictures. */
@@ -21,7 +20,7 @@ export function replyAsPostDesigner(user: string): string {
       isCutout: picture.isCutout || cut.includes(picture.slot),
     })),
   })
-  const draft = isHasty(copy.headline) ? withTimidHeadline(built) : built
+  const draft = isHasty(copy.headline) ? withHeadline(built, 0.55) : built
   return JSON.stringify({
     decisions: [
       `structure: ${structure}`,
@@ -50,11 +49,4 @@ function chooseStructure(user: string): string {
 /** Now and then a designer is too careful, so that the reviewer has something to mend. */
 function isHasty(headline: string): boolean {
   return seeded(headline).number() < 0.35
-}
-
-function withTimidHeadline(built: Built): Built {
-  const layers = built.layers.map((layer) =>
-    layer.type === 'text' && layer.role === 'headline' ? { ...layer, size: layer.size * 0.55 } : layer,
-  )
-  return { ...built, layers }
 }

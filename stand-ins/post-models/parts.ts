@@ -7,6 +7,7 @@ import type {
   SocialTextLayer,
 } from '#shared/social/social-template.ts'
 import type { Seeded } from '../seeded.ts'
+import { factsIn } from './facts.ts'
 import { type Area, frameOf, inset, type Stage } from './stage.ts'
 import { type Run, setRuns } from './typesetting.ts'
 import { badgeOn, groundOf, quietOn, readableOn, type Tokens } from './tokens.ts'
@@ -106,6 +107,12 @@ export function headline({ copy, stage }: Design, color: string, size = 3.2, mor
 export function line({ copy }: Design, color: string, size = 0.84): Run | null {
   if (!copy.line) return null
   return { id: 'line', role: 'body', text: copy.line, font: 'body', weight: 400, leading: 1.3, color, size }
+}
+
+/** The same where a structure has no place for small copy: only what people have to know. */
+export function facts(design: Design, color: string, size = 0.84): Run | null {
+  const known = factsIn(design.copy.line)
+  return known ? line({ ...design, copy: { ...design.copy, line: known } }, color, size) : null
 }
 
 export function cta({ copy, tokens }: Design, ground: string, size = 0.74): Run | null {

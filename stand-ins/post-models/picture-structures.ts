@@ -3,6 +3,7 @@ import {
   type Built,
   cta,
   type Design,
+  facts,
   form,
   groundFor,
   headline,
@@ -137,7 +138,10 @@ const heldPanel: Structure = (design, pictures) => {
     layers: [
       photo(stage, pictures[0], panel, { radius: 0.03 }),
       ...beside(design, pictures, panel),
-      ...texts(design, mark.rest, [headline(design, ink, 3), isWide(stage) ? line(design, ink) : null]),
+      ...texts(design, mark.rest, [
+        headline(design, ink, 3),
+        isWide(stage) ? line(design, ink) : facts(design, ink),
+      ]),
       ...mark.layers,
       ...sticker(
         design,
@@ -245,7 +249,10 @@ const objectStage: Structure = (design, pictures) => {
     background: ground,
     layers: [
       quietForm(design, 'disc', 'ellipse', disc, ground),
-      ...texts(design, words, [headline(design, ink, 4.4), isWide(stage) ? line(design, ink) : null]),
+      ...texts(design, words, [
+        headline(design, ink, 4.4),
+        isWide(stage) ? line(design, ink) : facts(design, ink),
+      ]),
       photo(stage, pictures[0], stand, { shape: 'circle' }),
       ...beside(design, pictures, inset(disc, 1), isWide(stage) ? 'right' : 'left'),
       ...mark.layers,
@@ -334,7 +341,7 @@ const stackedSymmetry: Structure = (design, pictures) => {
       layers: [
         photo(stage, first, arch, { shape: 'arch' }),
         ...(second ? [photo(stage, second, { ...arch, x: 14 }, { shape: 'arch' })] : []),
-        ...texts(design, signature.rest, [headline(design, ink, 2)], { align: 'center' }),
+        ...texts(design, signature.rest, [headline(design, ink, 2), facts(design, ink)], { align: 'center' }),
         ...signature.layers,
       ],
     }
@@ -392,7 +399,7 @@ const shapeWindow: Structure = (design, pictures) => {
       ...beside(design, pictures, inset(window, 2)),
       ...texts(design, isWide(stage) ? mark.rest : words, [
         headline(design, ink, 4.2),
-        isWide(stage) ? line(design, ink) : null,
+        isWide(stage) ? line(design, ink) : facts(design, ink),
       ]),
       ...mark.layers,
     ],
@@ -418,7 +425,7 @@ const stickerStack: Structure = (design, pictures) => {
       ...(isWide(stage) ? [] : [veil(stage, { ...bottom, y: dusk, h: stage.h - dusk }, 180)]),
       ...texts(design, isWide(stage) ? mark.rest : words, [
         headline(design, ink, 5),
-        isWide(stage) ? line(design, ink) : null,
+        isWide(stage) ? line(design, ink) : facts(design, ink),
       ]),
       ...mark.layers,
       ...sticker(
@@ -542,7 +549,7 @@ const oversizedType: Structure = (design, pictures) => {
         design,
         mark.rest,
         [
-          isWide(stage) ? null : line(design, 'paper'),
+          isWide(stage) ? facts(design, 'paper') : line(design, 'paper'),
           headline(design, color, 6, { weight: 800, leading: 0.94, tracking: -0.04 }),
         ],
         { at: 'bottom' },
@@ -589,7 +596,7 @@ const accentPlane: Structure = (design, pictures) => {
       ...texts(design, mark.rest, [
         headline(design, ink, 3),
         // An accent is often too loud for small copy.
-        contrast(tokens, ink, plane) >= 4.5 ? line(design, ink) : null,
+        contrast(tokens, ink, plane) >= 4.5 ? line(design, ink) : facts(design, ink, 1.1),
       ]),
       ...mark.layers,
     ],
@@ -635,7 +642,7 @@ const ticket: Structure = (design, pictures) => {
         design,
         mark.rest,
         isWide(stage)
-          ? [headline(design, ink, 3)]
+          ? [headline(design, ink, 3), facts(design, ink)]
           : [label(design, ink), headline(design, ink, 3), line(design, ink)],
       ),
       ...mark.layers,

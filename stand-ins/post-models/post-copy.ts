@@ -1,6 +1,7 @@
 import type { KnownBrand } from '../brand-models/known-brand.ts'
 import { upperFirst } from '../brand-models/known-brand.ts'
 import { seeded } from '../seeded.ts'
+import { factsIn, offerIn, withoutFacts } from './facts.ts'
 import type { Copy } from './parts.ts'
 import { COMPANIONS, POST_IDEAS } from './post-ideas.ts'
 
@@ -11,19 +12,23 @@ export function quotationsIn(text: string): string[] {
   return [...text.matchAll(QUOTED)].map(([, ...found]) => found.find(Boolean)?.trim() ?? '').filter(Boolean)
 }
 
-/** The words on a post: those that the brief quotes, else what it speaks of, else an idea for the trade. */
+/**
+ * The words on a post: those that the brief quotes, else what it speaks of, else an idea for the trade. Below them stands
+ * what people have to know before they come.
+ */
 export function writeCopy({ name, trade, language }: KnownBrand, brief: string): Copy {
   const { pick } = seeded(`${name} ${brief}`)
   const ideas = POST_IDEAS[trade.name][language]
   const [headline, line, cta] = quotationsIn(brief)
-  const [subject, detail] = headline ? [] : subjectsOf(brief)
+  const facts = factsIn(brief.replaceAll(QUOTED, ' '))
+  const [subject, detail] = headline ? [] : subjectsOf(withoutFacts(brief))
   const words = headline ?? subject ?? pick(ideas).headline
   const idea = ideas.find((known) => known.headline === words) ?? pick(COMPANIONS[language])
   return {
     headline: words,
-    line: line ?? detail ?? idea.line,
+    line: [line ?? detail ?? (facts ? '' : idea.line), facts].filter(Boolean).join('\n'),
     cta: cta ?? idea.cta,
-    label: idea.label,
+    label: offerIn(brief) ?? idea.label,
     hero: heroOf(brief) ?? shortWord(words),
   }
 }
@@ -51,6 +56,7 @@ function subjectsOf(brief: string): string[] {
   const clauses = first
     .replace(/^\p{L}+: /u, '')
     .replace(OPENING, '')
+    .replace(/^\p{L}+: /u, '')
     .split(CLAUSE_END)
   const [clause = '', ...details] = clauses.flatMap((part) => {
     const words = part.trim()
@@ -60,7 +66,7 @@ function subjectsOf(brief: string): string[] {
   const core = clause.split(/\s+/).length > 5 ? clause.replace(SIDE_CLAUSE, '') : clause
   let headline = core.split(/\s+/).slice(0, HEADLINE_WORDS).join(' ')
   while (LOOSE_END.test(headline)) headline = headline.replace(LOOSE_END, '')
-  const line = [...others, ...details].find((words) => {
+  const line = [...details, ...others].find((words) => {
     const { length } = words.split(/\s+/)
     return length > 1 && length <= LINE_WORDS
   })
@@ -78,9 +84,12 @@ export function titleOf(headline: string): string {
   return title
 }
 
-/** A number that the brief gives: a discount, a price, a time. */
+/** The number that the brief gives: a discount or a price before anything else. */
 function heroOf(brief: string): string | undefined {
-  return /(?<![\p{L}\d])[−-]?\d{1,3}(?:[:.,]\d{2})?(?: ?(?:%|€|£|\$|zł))?(?![\p{L}\d])/u.exec(brief)?.[0]
+  const numbers = brief.match(
+    /(?<![\p{L}\d])[−-]?[€£$]?\d{1,3}(?:[:.,]\d{2})?(?: ?(?:%|€|£|\$|zł))?(?![\p{L}\d])/gu,
+  )
+  return numbers?.find((number) => /[%€£$ł]|[.,]\d/.test(number)) ?? numbers?.[0]
 }
 
 /** Short words can be set enormous. */

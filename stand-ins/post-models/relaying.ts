@@ -50,7 +50,9 @@ function placed(own: SocialLayer | undefined, layer: SocialLayer): SocialLayer {
   const moved = { ...own, frame, ...(shadow && { shadow }) }
   if (moved.type !== 'text' || layer.type !== 'text') return moved
   const { size, leading, align } = layer
-  return { ...moved, size, leading, ...(align && { align }) }
+  // Small copy can be shorter here.
+  const text = own.id === 'line' ? layer.text : moved.text
+  return { ...moved, text, size, leading, ...(align && { align }) }
 }
 
 /** Words and marks follow their ground. */

@@ -12,6 +12,8 @@ import { lintSocialTemplate } from '#shared/social/social-lint.ts'
 import { socialImageLayers } from '#shared/social/social-pictures.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { readBrand } from '#stand-ins/brand-models/known-brand.ts'
+import { writeCopy } from '#stand-ins/post-models/post-copy.ts'
 import { readStage } from '#stand-ins/post-models/stage.ts'
 import { buildStructure } from '#stand-ins/post-models/structures.ts'
 import { readTokens } from '#stand-ins/post-models/tokens.ts'
@@ -31,7 +33,15 @@ const PALETTES = [
     hex: [...hexes, '#ffffff', '#111111'][index] ?? '',
   })),
 )
-const HEADLINES = ['Open', 'Wczorajszy chleb za pół ceny po osiemnastej']
+const COPIES = [
+  { headline: 'Open', line: 'Come before the shelf is empty.', facts: '' },
+  { headline: 'Bring your own dough', line: 'Bake it in our oven.', facts: 'Saturday, 14 June, 5 pm · Free' },
+  {
+    headline: 'Wczorajszy chleb wraca na półkę po osiemnastej',
+    line: '',
+    facts: 'W sobotę od 18:00 · 4,50 zł',
+  },
+]
 
 /** What the checks for layouts find in the demo's posts, on one canvas. */
 function faultsOn(format: string): string[] {
@@ -39,17 +49,17 @@ function faultsOn(format: string): string[] {
   const cases = SOCIAL_COMPOSITIONS.flatMap(({ key, min, max }) =>
     [min, Math.min(max, 6)].flatMap((count) =>
       PALETTES.flatMap((colors) =>
-        [1, 4].flatMap((mark) => HEADLINES.map((text) => ({ key, count, colors, mark, text }))),
+        [1, 4].flatMap((mark) => COPIES.map((copy) => ({ key, count, colors, mark, copy }))),
       ),
     ),
   )
-  return cases.flatMap(({ key, count, colors, mark, text }) => {
+  return cases.flatMap(({ key, count, colors, mark, copy: { headline, line, facts } }) => {
     const built = buildStructure(key, {
       stage,
       tokens: readTokens(colors.map(({ role, hex }) => `  ${role}: ${hex}`).join('\n')),
       copy: {
-        headline: text,
-        line: 'Come before the shelf is empty.',
+        headline,
+        line: `${line}\n${facts}`.trim(),
         cta: 'Come early',
         label: 'Today',
         hero: '5',
@@ -57,24 +67,52 @@ function faultsOn(format: string): string[] {
       pictures: Array.from({ length: count }, (_, slot) => ({ slot, aspect: 1, isCutout: slot === 1 })),
       mark,
       name: 'Rye',
-      chance: seeded(`${key} ${text}`),
+      chance: seeded(`${key} ${headline}`),
     })
     const written = sanitizeSocialTemplate({ ...built, format }, '', false)
     const layout = alignAuthoredSocialTemplate(written, mark)
     const isComplete =
       isSocialDisplayFormat(format) ||
       new Set(socialImageLayers(layout).map(({ slot }) => slot)).size === count
+    const isTold = layout.layers.some((layer) => layer.type === 'text' && layer.text.includes(facts))
     const faults = lintSocialTemplate(layout, colors).filter(({ level }) => level === 'error')
-    const name = `${key} with ${count} pictures, a mark of ${mark}, "${text}"`
+    const name = `${key} with ${count} pictures, a mark of ${mark}, "${headline}"`
     return [
       ...(isComplete ? [] : [`${name}: a picture is missing`]),
+      ...(isTold ? [] : [`${name}: nobody learns when it is and what it costs`]),
       ...faults.map(({ message }) => `${name}: ${message}`),
     ]
   })
 }
 
-test("the demo's posts are sound on every canvas and show all of their pictures", () => {
+test("the demo's posts are sound on every canvas, with all of their pictures, dates and prices", () => {
   for (const { id } of SOCIAL_FORMATS) assert.deepEqual(faultsOn(id), [], id)
+})
+
+test('a post of the demo says what its brief says, with dates, times, prices and offers below', () => {
+  const brand = readBrand('Brand: Rye · Bakery')
+  for (const [brief, headline, line] of [
+    [
+      'Saturday, 14 June, 5 pm: bring your own dough and bake it in our oven. Free.',
+      'Bring your own dough',
+      'Bake it in our oven\nSaturday, 14 June, 5 pm · Free',
+    ],
+    [
+      'Our loaf is back on Friday from 6 am. "Back on track". 4.50 a loaf.',
+      'Back on track',
+      'Friday from 6 am · 4.50 a loaf',
+    ],
+    [
+      'Zrób post: warsztaty w sobotę o 18:00, 120 zł za osobę',
+      'Warsztaty',
+      'W sobotę o 18:00, 120 zł za osobę',
+    ],
+    ['Feel free to ask', 'Feel free to ask', undefined],
+  ] as const) {
+    const copy = writeCopy(brand, brief)
+    assert.equal(copy.headline, headline)
+    if (line) assert.equal(copy.line, line)
+  }
 })
 
 test('the demo writes a post from a brief, lays it out anew and changes it', async () => {
