@@ -1,3 +1,5 @@
+import type { BrandWorldKey, HowUsed } from '#shared/brands/brand-plan.ts'
+import { type Trade, tradeOf } from './brand-models/trades.ts'
 import { seeded } from './seeded.ts'
 
 export interface DecisionRequest {
@@ -9,12 +11,29 @@ export interface DecisionRequest {
   >
 }
 
+/** The kind of business that a trade is. */
+const BUSINESSES: Record<Trade['name'], { world: BrandWorldKey; howUsed: HowUsed }> = {
+  food: { world: 'food_drink', howUsed: 'consumed' },
+  care: { world: 'packaged_product', howUsed: 'held' },
+  clothes: { world: 'worn_product', howUsed: 'worn' },
+  software: { world: 'digital_product', howUsed: 'on_screen' },
+  places: { world: 'place', howUsed: 'experienced_in_place' },
+  building: { world: 'field_service', howUsed: 'used_in_space' },
+  advice: { world: 'people_service', howUsed: 'none' },
+  making: { world: 'object_product', howUsed: 'held' },
+}
+
 /** A yes must be this many words nearer to the facts than a no. */
 const CLEAR_YES = 2
 
 /** Decides for what shares the most words with the facts. Where these say nothing, a score is good but not the best. */
 export function replyToDecisions({ state, questions }: DecisionRequest): Record<string, unknown> {
-  const { request, post } = state as { request?: string; post?: { brief: string } }
+  const { request, post, brand } = state as {
+    request?: string
+    post?: { brief: string }
+    brand?: { industry?: string; brief?: string }
+  }
+  const business = brand && BUSINESSES[tradeOf(brand.brief ?? '', brand.industry).name]
   // What the brand is like would give all of its posts the same looks.
   const facts = new Set(wordsOf(textsIn(post ?? state)))
   const likeness = (text: string) => wordsOf(text).filter((word) => facts.has(word)).length
@@ -22,6 +41,9 @@ export function replyToDecisions({ state, questions }: DecisionRequest): Record<
     if (request !== undefined) return [id, replyToWish(request, id, instructions)]
     if (instructions.includes('the prompt for slot '))
       return [id, { noul: failsGate(instructions, state) ? 0.9 : 0.1 }]
+    if (business && (id === 'world' || id === 'howUsed')) {
+      return [id, { choice: business[id], confidence: 0.9, probabilities: { [business[id]]: 0.9 } }]
+    }
     const options = Object.entries(criteria).map(([key, text]) => ({
       key,
       likeness: post && id === 'structure' ? seeded(post.brief + key).number() : likeness(`${key} ${text}`),

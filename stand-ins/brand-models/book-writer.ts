@@ -1,29 +1,99 @@
-/** Writes a whole book's text in the language that the brand speaks. */
+import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { COPY_LIMITS, COPY_VALUES } from '#shared/brandbook/brandbook-copy.ts'
+import { POST_IDEAS } from '../post-models/post-ideas.ts'
+import { seeded } from '../seeded.ts'
+import { type KnownBrand, type Language, lowerFirst, readBrand } from './known-brand.ts'
+
+/** Writes a whole book's text from what the brief says, in the language that the brand speaks. */
 export function replyAsBookWriter(user: string): string {
-  const name = /^Brand: ([^·.\n]+)/m.exec(user)?.[1]?.trim() ?? 'Our brand'
-  const isPolish = /^Language: (?:pl|pol)/im.test(user) || /[ąęłńśźż]/i.test(user)
-  const copy = isPolish ? polishCopy(name) : englishCopy(name)
-  return JSON.stringify(user.includes('Saved creative platform') ? copy : { ...copy, direction: undefined })
+  const brand = readBrand(user)
+  const { name, brief, language, look, trade } = brand
+  const sentences = (brief.match(/[^.!?]+[.!?]+/g) ?? []).map((sentence) => sentence.trim())
+  const [opening = '', ...others] = sentences
+  const texts = { en: englishTexts, pl: polishTexts }[language](brand, user)
+  const [summary, does, avoids] = look.voice[language]
+  const platform = parseJsonOrNull(/^Saved creative platform: (\{.*\})$/m.exec(user)?.[1] ?? '')
+  return JSON.stringify({
+    ...texts,
+    tagline: seeded(name).pick(POST_IDEAS[trade.name][language]).headline,
+    mission: shortened(opening, COPY_LIMITS.mission) ?? texts.mission,
+    values: valuesIn(others, language),
+    voice: {
+      summary,
+      do: [does, ...texts.voice.do],
+      dont: [avoids, ...texts.voice.dont],
+    },
+    direction: isRecord(platform) ? { ...platform, ...texts.direction } : undefined,
+  })
 }
 
-function englishCopy(name: string) {
+type Names = Record<Language, string>
+
+/** What a sentence of a brief shows that its people care about. */
+const VALUES: readonly [words: RegExp, name: Names][] = [
+  [/price|cost|free|paying|billed|cen[aęy]|darmo|płac/i, { en: 'Fair prices', pl: 'Uczciwa cena' }],
+  [
+    /mend|repair|yesterday|come back|refill|napraw|wraca|wczoraj/i,
+    { en: 'Nothing wasted', pl: 'Nic na marne' },
+  ],
+  [
+    /people|neighbo|everybody|anybody|together|share|guest|ludzi|sąsiad|razem|gości/i,
+    { en: 'Open doors', pl: 'Otwarte drzwi' },
+  ],
+  [
+    /built|made|makes?\b|hand|bake|sew|seam|oven|zbudow|ręc|robi|wypiek|szyj/i,
+    { en: 'Craft', pl: 'Rzemiosło' },
+  ],
+  [/night|loud|new\b|first|noc|głośn|now[aey]/i, { en: 'Curiosity', pl: 'Ciekawość' }],
+  [/each|every|one\b|named|każd|jed[ne]/i, { en: 'Attention', pl: 'Uwaga' }],
+]
+
+/** For briefs that say little. */
+const KNOWN_VALUES: Record<Language, readonly { name: string; line: string }[]> = {
+  en: [
+    { name: 'Plain words', line: 'We say what something is and what it costs.' },
+    { name: 'Patience', line: 'We finish a thing when it is right, not when the week is over.' },
+    { name: 'Closeness', line: 'Whoever asks gets an answer from somebody who does the work.' },
+    { name: 'Care', line: 'What we did well yesterday, we look at once more today.' },
+  ],
+  pl: [
+    { name: 'Proste słowa', line: 'Mówimy, czym coś jest i ile kosztuje.' },
+    { name: 'Cierpliwość', line: 'Kończymy, kiedy rzecz jest gotowa, a nie kiedy kończy się tydzień.' },
+    { name: 'Bliskość', line: 'Kto pyta, dostaje odpowiedź od kogoś, kto sam to robi.' },
+    { name: 'Troska', line: 'Na to, co wyszło nam wczoraj, dziś patrzymy jeszcze raz.' },
+  ],
+}
+
+function valuesIn(sentences: readonly string[], language: Language): { name: string; line: string }[] {
+  const found = new Map<string, string>()
+  for (const sentence of sentences) {
+    const line = shortened(sentence, COPY_LIMITS.valueLine)
+    const value = VALUES.find(([words, name]) => words.test(sentence) && !found.has(name[language]))
+    if (line && value) found.set(value[1][language], line)
+  }
+  const own = [...found].map(([name, line]) => ({ name, line }))
+  return [...own, ...KNOWN_VALUES[language]].slice(0, COPY_VALUES)
+}
+
+/** Up to the last clause that has room. */
+function shortened(sentence: string, limit: number): string | null {
+  if (sentence.length <= limit) return sentence || null
+  const start = sentence.slice(0, limit)
+  const end = Math.max(...[', ', '; ', ': ', ' and ', ' i '].map((joint) => start.lastIndexOf(joint)))
+  return end > limit / 4 ? `${start.slice(0, end).replace(/,$/, '')}.` : null
+}
+
+function englishTexts({ name, industry, audience, trade, look }: KnownBrand, user: string) {
+  const [, archetype = 'This', promise = ''] =
+    /^Personality: (.+?) archetype — (.+?)\. Traits/m.exec(user) ?? []
   return {
-    tagline: 'Made slowly, kept for long',
-    mission: `${name} makes everyday things with care, for people who would rather own one good thing than five that break.`,
-    vision:
-      'A neighbourhood where repairing is as normal as buying, and every object has somebody who knows it.',
-    values: [
-      { name: 'Patience', line: 'We finish a thing when it is right, not when the week is over.' },
-      { name: 'Plain words', line: 'We say what something is made of and what it costs to make.' },
-      { name: 'Closeness', line: 'We work with people whose workshops we can visit.' },
-      { name: 'Care', line: 'What we sell comes back to us when it needs mending.' },
-    ],
+    mission: `${name} works for ${lowerFirst(audience) || 'people nearby'}.`,
+    vision: `To be the ${lowerFirst(industry) || 'business'} that ${lowerFirst(audience) || 'people nearby'} think of first, and tell others about.`,
     voice: {
-      summary: 'Calm and concrete, like somebody who knows the trade and has nothing to prove.',
-      do: ['Name the material', 'Write short sentences', 'Admit what we do not know'],
-      dont: ['Promise a better life', 'Use three words for one', 'Hurry anybody'],
+      do: ['Write short sentences', 'Admit what we do not know'],
+      dont: ['Use three words for one', 'Hurry anybody'],
     },
-    archetypeRationale: `${name} earns trust by doing. The archetype shows in simple packaging, in honest labels and in the time that we take for questions.`,
+    archetypeRationale: `${archetype} archetype suits ${name}${promise && `: ${lowerFirst(promise)}`}. It shows in small things: ${trade.trace.en}.`,
     typographyUsage:
       'The heading face speaks first and gets room around it. The body face stays small and quiet, on labels as well.',
     colorUsage: 'The dominant colour covers most of a surface. The accent marks the one thing to do next.',
@@ -33,37 +103,23 @@ function englishCopy(name: string) {
       'On photographs the mark is white.',
       'Do not turn, stretch or outline it.',
     ],
-    photographyDirection:
-      'Window light, used tables, hands at work. Things are shown in the making, never on display.',
-    direction: {
-      centralIdea: 'Every object carries the trace of the hand that made it.',
-      signatureDevice:
-        'A single unbroken line leads through all layouts, as if drawn without lifting the pencil.',
-      photographicSignature: 'Low side light, long shadows and close views from above.',
-      colorLogic: 'Grounds change with the season, the accent always means an action.',
-      typographyRole: 'Large calm headings carry the voice, figures stand in columns.',
-      humanEnergy: 'People are busy with their work and do not look at us.',
-    },
+    photographyDirection: `Pictures are taken in ${look.light.en}, close to the work: ${trade.trace.en}.`,
+    // The platform is written in English already.
+    direction: {},
   }
 }
 
-function polishCopy(name: string) {
+function polishTexts({ name, audience, trade, look }: KnownBrand) {
   return {
-    tagline: 'Robione powoli, na długo',
-    mission: `${name} robi codzienne rzeczy z uwagą, dla ludzi, którzy wolą mieć jedną dobrą niż pięć na chwilę.`,
-    vision: 'Okolica, w której naprawianie jest tak samo zwyczajne jak kupowanie.',
-    values: [
-      { name: 'Cierpliwość', line: 'Kończymy, kiedy rzecz jest gotowa, a nie kiedy kończy się tydzień.' },
-      { name: 'Proste słowa', line: 'Mówimy, z czego coś jest i ile kosztuje jego zrobienie.' },
-      { name: 'Bliskość', line: 'Pracujemy z ludźmi, których warsztaty możemy odwiedzić.' },
-      { name: 'Troska', line: 'To, co sprzedajemy, wraca do nas do naprawy.' },
-    ],
+    mission: `${name} pracuje dla tych, którzy są blisko.`,
+    vision: audience
+      ? `${audience}: chcemy, żeby najpierw pomyśleli o nas i opowiedzieli o nas dalej.`
+      : 'Chcemy być pierwszymi, o których się tu pomyśli i opowie dalej.',
     voice: {
-      summary: 'Spokojnie i konkretnie, jak ktoś, kto zna się na rzeczy.',
-      do: ['Nazywamy materiał', 'Piszemy krótko', 'Przyznajemy, czego nie wiemy'],
-      dont: ['Nie obiecujemy lepszego życia', 'Nie mówimy okrężnie', 'Nikogo nie poganiamy'],
+      do: ['Piszemy krótko', 'Przyznajemy, czego nie wiemy'],
+      dont: ['Nie mówimy okrężnie', 'Nikogo nie poganiamy'],
     },
-    archetypeRationale: `${name} zdobywa zaufanie działaniem. Widać to w prostych opakowaniach i uczciwych etykietach.`,
+    archetypeRationale: `Ten archetyp pasuje do marki ${name}, bo widać go w drobiazgach. Są to ${trade.trace.pl}.`,
     typographyUsage: 'Font nagłówków mówi pierwszy i ma wokół siebie miejsce. Tekst zostaje mały i spokojny.',
     colorUsage: 'Kolor dominujący zajmuje najwięcej miejsca, akcent wskazuje jedną rzecz do zrobienia.',
     logoRules: [
@@ -72,13 +128,13 @@ function polishCopy(name: string) {
       'Na zdjęciach znak jest biały.',
       'Nie obracaj go i nie rozciągaj.',
     ],
-    photographyDirection: 'Światło z okna, używane stoły, ręce przy pracy.',
+    photographyDirection: `Zdjęcia powstają w ${look.light.pl}, blisko pracy: ${trade.trace.pl}.`,
     direction: {
-      centralIdea: 'Każdy przedmiot nosi ślad ręki, która go zrobiła.',
-      signatureDevice: 'Jedna nieprzerwana linia prowadzi przez wszystkie układy.',
-      photographicSignature: 'Niskie boczne światło i ciasne kadry z góry.',
-      colorLogic: 'Tła zmieniają się z porą roku, akcent zawsze oznacza działanie.',
-      typographyRole: 'Duże, spokojne nagłówki niosą głos.',
+      centralIdea: `${name} pokazuje swoją pracę na chwilę przed jej końcem.`,
+      signatureDevice: 'Jedna prosta krawędź przecina każdy kadr, a to, co ważne, trochę ją przekracza.',
+      photographicSignature: `Kadry z bliska, w ${look.light.pl}, z głębokim, ale czytelnym cieniem.`,
+      colorLogic: 'Kolor dominujący leży na jednej dużej płaszczyźnie, akcent pojawia się raz.',
+      typographyRole: 'Jedno słowo albo nazwa, mało i blisko krawędzi.',
       humanEnergy: 'Ludzie są zajęci pracą i nie patrzą na nas.',
     },
   }

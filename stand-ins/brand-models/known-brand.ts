@@ -31,7 +31,7 @@ export function readBrand(user: string): KnownBrand {
     brief,
     audience: withoutStop(audience.replace(/; age .*$/, '')),
     language: /^pol|^pl\b/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
-    trade: tradeOf(`${industry} ${valueOf(user, 'Industry / category|Industry')} ${brief}`),
+    trade: tradeOf(brief, `${industry} ${valueOf(user, 'Industry / category|Industry')}`),
     look: lookOf(
       `${industry} ${valueOf(user, 'Industry / category|Industry')} ${brief} ${valueOf(user, 'Brand archetype|Personality')}`,
     ),
@@ -51,8 +51,19 @@ function withoutStop(text: string): string {
   return text.replace(/\.$/, '').trim()
 }
 
+const POLISH_WORD =
+  /^(?:i|w|z|o|na|do|od|to|nie|dla|jest|jak|oraz|po|za|ma|czy|kolor\p{L}*|bardziej|mniej|now[aey]|wszystko|cieplej)$/iu
+const ENGLISH_WORD =
+  /^(?:a|an|the|and|of|in|is|are|for|with|from|our|we|it|that|make|on|at|by|who|their|more|less|please)$/i
+
+/** A text in English may name a Polish place or person. */
 export function speaksPolish(text: string): boolean {
-  return /[ąćęłńóśźż]/i.test(text) || /\b(?:kolor|bardziej|mniej|nowe|wszystko|cieplej)/i.test(text)
+  const words = [...text.matchAll(/\p{L}+/gu)]
+  const isPolish = ({ index, 0: word }: RegExpExecArray) => {
+    const isName = /^\p{Lu}/u.test(word) && /[^.!?:\s"„“]\s+$/.test(text.slice(0, index))
+    return POLISH_WORD.test(word) || (!isName && /[ąćęłńóśźż]/i.test(word))
+  }
+  return words.filter(isPolish).length > words.filter(([word]) => ENGLISH_WORD.test(word)).length
 }
 
 /** For the middle of a sentence. Abbreviations stay as they are. */

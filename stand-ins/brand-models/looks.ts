@@ -11,7 +11,11 @@ export interface Look {
   light: { en: string; pl: string }
   /** How heavy its mark is. */
   weight: MarkWeight
+  voice: Record<'en' | 'pl', Voice>
 }
+
+/** How it speaks, one thing that it does and one that it never does. */
+export type Voice = readonly [summary: string, does: string, avoids: string]
 
 const WARM: Look = {
   words:
@@ -25,6 +29,18 @@ const WARM: Look = {
   fonts: { classic: 'Source Serif 4', modern: 'DM Sans', expressive: 'Poppins' },
   light: { en: 'low light from one side', pl: 'niskim świetle z boku' },
   weight: 'fill',
+  voice: {
+    en: [
+      'Warm and concrete, like somebody who talks across a counter.',
+      'Name the people and the things',
+      'Sound like a poster',
+    ],
+    pl: [
+      'Ciepło i konkretnie, jak ktoś, kto rozmawia przez ladę.',
+      'Mówimy o ludziach i rzeczach',
+      'Nie brzmimy jak plakat',
+    ],
+  },
 }
 
 const LOOKS: readonly Look[] = [
@@ -40,6 +56,18 @@ const LOOKS: readonly Look[] = [
     fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Fraunces' },
     light: { en: 'even light from a north window', pl: 'równym świetle z północnego okna' },
     weight: 'regular',
+    voice: {
+      en: [
+        'Calm and exact. A sentence says one thing, and says it plainly.',
+        'Say what it costs and when it ends',
+        'Hide behind long words',
+      ],
+      pl: [
+        'Spokojnie i dokładnie. Zdanie mówi jedną rzecz i mówi ją wprost.',
+        'Mówimy, ile to kosztuje i kiedy się skończy',
+        'Nie chowamy się za długimi słowami',
+      ],
+    },
   },
   {
     words:
@@ -52,6 +80,18 @@ const LOOKS: readonly Look[] = [
     fonts: { classic: 'Playfair Display', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
     light: { en: 'the hard flash of a small camera', pl: 'ostrym błysku małego aparatu' },
     weight: 'fill',
+    voice: {
+      en: [
+        'Short, loud and a little rude, but never to the people who wear it.',
+        'Leave out every second word',
+        'Explain the joke',
+      ],
+      pl: [
+        'Krótko, głośno i trochę bezczelnie, ale nigdy wobec swoich.',
+        'Skreślamy co drugie słowo',
+        'Nie tłumaczymy żartu',
+      ],
+    },
   },
   {
     words:
@@ -64,6 +104,18 @@ const LOOKS: readonly Look[] = [
     fonts: { classic: 'Playfair Display', modern: 'DM Sans', expressive: 'Fraunces' },
     light: { en: 'soft daylight through linen', pl: 'miękkim świetle przez len' },
     weight: 'light',
+    voice: {
+      en: [
+        'Quiet and close, as one speaks in a room where somebody is resting.',
+        'Describe how it feels',
+        'Promise to be younger',
+      ],
+      pl: [
+        'Cicho i blisko, jak mówi się tam, gdzie ktoś odpoczywa.',
+        'Opisujemy, jakie to uczucie',
+        'Nie obiecujemy młodości',
+      ],
+    },
   },
   {
     words:
@@ -76,6 +128,18 @@ const LOOKS: readonly Look[] = [
     fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Caveat' },
     light: { en: 'open shade after rain', pl: 'otwartym cieniu po deszczu' },
     weight: 'bold',
+    voice: {
+      en: [
+        'Plain and unhurried, with an eye for weather, ground and season.',
+        'Name the place and the month',
+        'Talk of nature in general',
+      ],
+      pl: [
+        'Prosto i bez pośpiechu, z uwagą na pogodę, ziemię i porę roku.',
+        'Nazywamy miejsce i miesiąc',
+        'Nie mówimy o naturze w ogóle',
+      ],
+    },
   },
   {
     words:
@@ -88,6 +152,18 @@ const LOOKS: readonly Look[] = [
     fonts: { classic: 'Source Serif 4', modern: 'Poppins', expressive: 'Caveat' },
     light: { en: 'bright noon light with short shadows', pl: 'jasnym świetle południa z krótkim cieniem' },
     weight: 'bold',
+    voice: {
+      en: [
+        'Cheerful and quick, in words that a child could repeat.',
+        'Ask a question now and then',
+        'Talk down to anybody',
+      ],
+      pl: [
+        'Wesoło i szybko, słowami, które powtórzy dziecko.',
+        'Czasem o coś pytamy',
+        'Nie mówimy do nikogo z góry',
+      ],
+    },
   },
 ]
 

@@ -42,7 +42,7 @@ export const TRADES: readonly Trade[] = [
   {
     name: 'clothes',
     words:
-      /(?<!\p{L})(?:cloth|wear|fashion|jewel|rings?(?!\p{L})|shoe|bags?(?!\p{L})|knit|textil|sew|ubra|odzież|biżut|obuw|torb|szyj|szwal)/giu,
+      /(?<!\p{L})(?:cloth|wear|streetwear|hoodie|sneaker|fashion|jewel|rings?(?!\p{L})|shoe|bags?(?!\p{L})|knit|textil|sew|ubra|odzież|biżut|obuw|torb|szyj|szwal)/giu,
     trace: { en: 'thread, cut edges and cloth in motion', pl: 'nić, cięte krawędzie i tkanina w ruchu' },
     details: ['chalk lines on a cutting table', 'a loose end of thread', 'a lining turned out at the cuff'],
     forms: ['a running stitch with one long gap', 'the fold of a collar seen from the side'],
@@ -112,8 +112,9 @@ export const WORKSHOP: Trade = {
   forms: ['a joint in which two halves hold each other', 'the curl of a shaving'],
 }
 
-/** The trade that the brief speaks of most. */
-export function tradeOf(brief: string): Trade {
-  const mentions = (trade: Trade) => brief.match(trade.words)?.length ?? 0
+/** The trade that the industry names, else the one that the brief speaks of most. */
+export function tradeOf(brief: string, industry = ''): Trade {
+  const count = (text: string, { words }: Trade) => text.match(words)?.length ?? 0
+  const mentions = (trade: Trade) => 100 * count(industry, trade) + count(brief, trade)
   return TRADES.reduce((best, trade) => (mentions(trade) > mentions(best) ? trade : best), WORKSHOP)
 }
