@@ -19,6 +19,7 @@ const BRANDS: readonly DemoBrand[] = [
     brief: {
       name: 'Rye & Ember',
       industry: 'Bakery',
+      typographyStyle: 'classic',
       targetAudience: 'Neighbours who care what they eat',
       avoidList: 'wheat ears, chef hats',
       companyDescription: `Rye & Ember is a bakery on the ground floor of an old tram depot. Two sisters bake sourdough
@@ -67,6 +68,7 @@ paying for the answer. Half of the clients come because a neighbour told them ab
     brief: {
       name: 'Curbside',
       industry: 'Streetwear label',
+      typographyStyle: 'expressive',
       targetAudience: 'Skaters between sixteen and thirty',
       avoidList: 'graffiti fonts, flames',
       companyDescription: `Curbside is a streetwear label from a garage behind the skate park. It makes four things: a hoodie,

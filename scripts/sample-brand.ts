@@ -39,6 +39,7 @@ export interface SampleBrief {
   targetAudience: string
   avoidList: string
   companyDescription: string
+  typographyStyle?: 'classic' | 'modern' | 'expressive'
 }
 
 /** Builds a brand against the stand-ins, from its brief to a finished board. */

@@ -1,18 +1,16 @@
 import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import { create, type Font, type Glyph } from 'fontkit'
 import { figmaFontStyle } from '#shared/figma/text-layout.ts'
+import { type Style, typefaceFile } from './typefaces.ts'
 
-export interface FontFileRequest {
-  family: string
-  weight: number
-  italic: boolean
+export interface FontFileRequest extends Style {
   letters: string
 }
 
 /** A font file as the service sends it to programs that are no browser: TrueType, one weight, only these letters. */
-export function trueTypeFile({ family, weight, italic, letters }: FontFileRequest): Buffer {
-  const [latin, extended] = [sourceFont('latin', weight, italic), sourceFont('latin-ext', weight, italic)]
+export async function trueTypeFile({ letters, ...wanted }: FontFileRequest): Promise<Buffer> {
+  const { family, weight, italic } = wanted
+  const [latin, extended] = await Promise.all([sourceFont(wanted, 'latin'), sourceFont(wanted, 'latin-ext')])
   const drawn = Array.from(new Set(letters), (letter) => letter.codePointAt(0) ?? 0)
     .toSorted((a, b) => a - b)
     .flatMap((codePoint) => {
@@ -37,11 +35,10 @@ export function trueTypeFile({ family, weight, italic, letters }: FontFileReques
   })
 }
 
-function sourceFont(subset: string, weight: number, italic: boolean): Font {
-  const file = `@fontsource-variable/inter/files/inter-${subset}-wght-${italic ? 'italic' : 'normal'}.woff2`
-  const font = create(readFileSync(fileURLToPath(import.meta.resolve(file))))
-  if (!('getVariation' in font)) throw new Error('This is a collection of fonts.')
-  return font.getVariation({ wght: weight })
+async function sourceFont(wanted: Style, subset: string): Promise<Font> {
+  const font = create(readFileSync(await typefaceFile(wanted, subset)))
+  if (!('variationAxes' in font)) throw new Error('This is a collection of fonts.')
+  return font.variationAxes['wght'] ? font.getVariation({ wght: wanted.weight }) : font
 }
 
 interface Point {

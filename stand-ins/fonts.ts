@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import { bundledFonts } from '#main/core/maker/bundled-fonts.ts'
 import { trueTypeFile } from './font-file.ts'
 import { type Answer, type ReceivedRequest, startStandIn, type StandIn } from './stand-in.ts'
+import { type Style, TYPEFACES, typefaceFile } from './typefaces.ts'
 
 export interface FontService extends StandIn {
   /** What the studio's environment must hold to talk to this service. */
@@ -11,7 +11,7 @@ export interface FontService extends StandIn {
 
 const API_KEY = 'stand-in-font-key'
 
-/** The web-font service: its catalogue, its style sheets, and one typeface that plays every family. */
+/** The web-font service: its catalogue, its style sheets and its typefaces. */
 export async function startFontService(port = 0): Promise<FontService> {
   const service = await startStandIn(
     {
@@ -22,18 +22,18 @@ export async function startFontService(port = 0): Promise<FontService> {
       },
       'GET /css2': styleSheet,
       'GET /css': olderStyleSheet,
-      'GET /l/font': ({ query }) => ({
+      'GET /l/font': async ({ query }) => ({
         headers: { 'content-type': 'font/ttf' },
-        body: trueTypeFile({
+        body: await trueTypeFile({
           family: query.get('family') ?? '',
           weight: Number(query.get('weight')),
           italic: query.get('italic') === '1',
           letters: query.get('text') ?? '',
         }),
       }),
-      'GET /s/*': ({ path }) => ({
+      'GET /s/*': async ({ path }) => ({
         headers: { 'content-type': 'font/woff2', 'access-control-allow-origin': '*' },
-        body: readFileSync(pieceOfInter(path)),
+        body: readFileSync(await pieceOfTypeface(path)),
       }),
     },
     port,
@@ -47,18 +47,11 @@ export async function startFontService(port = 0): Promise<FontService> {
   return { ...service, environment }
 }
 
-/** Reads "/s/latin-ext-italic/Lora.woff2": every family is drawn in Inter. */
-function pieceOfInter(path: string): string {
-  const [, subset, slant] = /^\/s\/(latin|latin-ext)-(normal|italic)\//.exec(path) ?? []
-  return fileURLToPath(
-    import.meta.resolve(`@fontsource-variable/inter/files/inter-${subset}-wght-${slant}.woff2`),
-  )
-}
-
-interface Face {
-  family: string
-  weight: number
-  italic: boolean
+/** Reads "/s/latin-ext/Lora-700-italic.woff2". */
+function pieceOfTypeface(path: string): Promise<string> {
+  const [, subset = 'latin', family = '', weight, slant] =
+    /^\/s\/(latin|latin-ext)\/(.+)-(\d+)-(normal|italic)\.woff2$/.exec(decodeURIComponent(path)) ?? []
+  return typefaceFile({ family, weight: Number(weight ?? 400), italic: slant === 'italic' }, subset)
 }
 
 /** One style that a family lacks, and the whole request is refused. */
@@ -81,7 +74,7 @@ async function olderStyleSheet({ query, headers }: ReceivedRequest): Promise<Ans
 }
 
 /** Reads "Inter", "Inter:wght@400;700" and "Inter:ital,wght@0,400;1,700". */
-function readFaces(text: string): Face[] {
+function readFaces(text: string): Style[] {
   const [family = '', styles = 'wght@400'] = text.split(':')
   const [axes = '', values = ''] = styles.split('@')
   return values.split(';').map((value) => {
@@ -91,7 +84,7 @@ function readFaces(text: string): Face[] {
   })
 }
 
-async function isOffered({ family, weight, italic }: Face): Promise<boolean> {
+async function isOffered({ family, weight, italic }: Style): Promise<boolean> {
   const listed = FAMILIES.find((candidate) => candidate.family === family)
   if (!listed)
     return (await bundledFonts()).some((font) => font.family === family && font.weights.includes(weight))
@@ -100,7 +93,7 @@ async function isOffered({ family, weight, italic }: Face): Promise<boolean> {
 }
 
 /** Browsers get WOFF2 in pieces, the letters of Polish in one of their own; other programs one file for each style. */
-function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 'headers'>): Answer {
+function css(faces: Style[], { query, headers }: Pick<ReceivedRequest, 'query' | 'headers'>): Answer {
   const origin = `http://${headers['host']}`
   const forBrowser = headers['user-agent']?.includes('Mozilla')
   const rules = faces.flatMap(({ family, weight, italic }) => {
@@ -108,7 +101,7 @@ function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 
     const style = `font-family: '${family}'; font-style: ${slant}; font-weight: ${weight}`
     const face = (address: string, more: string) =>
       `@font-face { ${style}; font-display: swap; src: url(${origin}${address}) ${more} }`
-    const file = `${encodeURIComponent(family)}.woff2`
+    const file = `${encodeURIComponent(family)}-${weight}-${slant}.woff2`
     const wanted = {
       family,
       weight: `${weight}`,
@@ -117,8 +110,8 @@ function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 
     }
     return forBrowser
       ? [
-          face(`/s/latin-ext-${slant}/${file}`, "format('woff2'); unicode-range: U+0100-02FF, U+1E00-1EFF;"),
-          face(`/s/latin-${slant}/${file}`, "format('woff2'); unicode-range: U+0000-00FF, U+2000-20CF;"),
+          face(`/s/latin-ext/${file}`, "format('woff2'); unicode-range: U+0100-02FF, U+1E00-1EFF;"),
+          face(`/s/latin/${file}`, "format('woff2'); unicode-range: U+0000-00FF, U+2000-20CF;"),
         ]
       : [face(`/l/font?${new URLSearchParams(wanted).toString()}`, "format('truetype');")]
   })
@@ -128,23 +121,9 @@ function css(faces: Face[], { query, headers }: Pick<ReceivedRequest, 'query' | 
 
 const LETTERS = String.fromCodePoint(...Array.from({ length: 0x250 - 0x20 }, (_, index) => index + 0x20))
 
-const LATIN = ['latin', 'latin-ext']
-const ROMAN = ['regular', '500', '600', '700']
-const FULL = ['100', '200', '300', 'regular', '500', '600', '700', '800', '900', 'italic', '700italic']
-
-const FAMILIES = [
-  { family: 'Roboto', category: 'sans-serif', variants: FULL, subsets: [...LATIN, 'cyrillic', 'greek'] },
-  { family: 'Open Sans', category: 'sans-serif', variants: ['300', ...ROMAN, '800'], subsets: LATIN },
-  { family: 'Inter', category: 'sans-serif', variants: FULL, subsets: [...LATIN, 'cyrillic'] },
-  { family: 'Montserrat', category: 'sans-serif', variants: FULL, subsets: LATIN },
-  { family: 'Poppins', category: 'sans-serif', variants: FULL, subsets: LATIN },
-  { family: 'Lora', category: 'serif', variants: [...ROMAN, 'italic', '700italic'], subsets: LATIN },
-  { family: 'Playfair Display', category: 'serif', variants: [...ROMAN, '900', 'italic'], subsets: LATIN },
-  { family: 'Source Serif 4', category: 'serif', variants: FULL, subsets: LATIN },
-  { family: 'Space Grotesk', category: 'sans-serif', variants: ['300', ...ROMAN], subsets: LATIN },
-  { family: 'DM Sans', category: 'sans-serif', variants: FULL, subsets: LATIN },
-  { family: 'Bebas Neue', category: 'display', variants: ['regular'], subsets: LATIN },
-  { family: 'Fraunces', category: 'serif', variants: FULL, subsets: LATIN },
-  { family: 'JetBrains Mono', category: 'monospace', variants: ['300', ...ROMAN, '800'], subsets: LATIN },
-  { family: 'Caveat', category: 'handwriting', variants: ROMAN, subsets: ['latin'] },
-]
+const FAMILIES = TYPEFACES.map(({ family, category, variants }) => ({
+  family,
+  category,
+  variants,
+  subsets: ['latin', 'latin-ext'],
+}))

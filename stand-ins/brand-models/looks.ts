@@ -26,7 +26,7 @@ const WARM: Look = {
     ['#f6e7e4', '#7a3e48', '#3a86c8', '#2b2024'],
     ['#eaeaf2', '#4b4e8f', '#e5b94e', '#1c1d2e'],
   ],
-  fonts: { classic: 'Source Serif 4', modern: 'DM Sans', expressive: 'Poppins' },
+  fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Caveat' },
   light: { en: 'low light from one side', pl: 'niskim świetle z boku' },
   weight: 'fill',
   voice: {
@@ -53,7 +53,7 @@ const LOOKS: readonly Look[] = [
       ['#e9ede8', '#24483e', '#c2513c', '#161b19'],
       ['#f2f0eb', '#3d3a50', '#2f7f8f', '#17161d'],
     ],
-    fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Fraunces' },
+    fonts: { classic: 'Lora', modern: 'Inter', expressive: 'Space Grotesk' },
     light: { en: 'even light from a north window', pl: 'równym świetle z północnego okna' },
     weight: 'regular',
     voice: {
@@ -77,7 +77,7 @@ const LOOKS: readonly Look[] = [
       ['#f4f1ea', '#1b1b1f', '#ff5a1f', '#2d3cff'],
       ['#20124d', '#ffb3f0', '#36e0c2', '#fdf7ff'],
     ],
-    fonts: { classic: 'Playfair Display', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
+    fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
     light: { en: 'the hard flash of a small camera', pl: 'ostrym błysku małego aparatu' },
     weight: 'fill',
     voice: {
@@ -101,7 +101,7 @@ const LOOKS: readonly Look[] = [
       ['#eef0ea', '#5f7468', '#d98f8f', '#22282a'],
       ['#f3eef5', '#6c5a86', '#c9a24a', '#25202c'],
     ],
-    fonts: { classic: 'Playfair Display', modern: 'DM Sans', expressive: 'Fraunces' },
+    fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Caveat' },
     light: { en: 'soft daylight through linen', pl: 'miękkim świetle przez len' },
     weight: 'light',
     voice: {
@@ -149,7 +149,7 @@ const LOOKS: readonly Look[] = [
       ['#e3f4ff', '#f08a24', '#3aa76d', '#23304a'],
       ['#ffe6ea', '#6a4cc2', '#ffb400', '#2a2140'],
     ],
-    fonts: { classic: 'Source Serif 4', modern: 'Poppins', expressive: 'Caveat' },
+    fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Bebas Neue' },
     light: { en: 'bright noon light with short shadows', pl: 'jasnym świetle południa z krótkim cieniem' },
     weight: 'bold',
     voice: {

@@ -124,22 +124,22 @@ export function writeSummary(
   ].join(' ')
 }
 
+/** Those that the demo has. */
 const FONTS: Record<'classic' | 'modern' | 'expressive', readonly [family: string, category: string][]> = {
   classic: [
-    ['Source Serif 4', 'serif'],
     ['Lora', 'serif'],
-    ['Playfair Display', 'serif'],
+    ['Inter', 'sans-serif'],
+    ['DM Sans', 'sans-serif'],
   ],
   modern: [
     ['DM Sans', 'sans-serif'],
     ['Space Grotesk', 'sans-serif'],
-    ['Fraunces', 'serif'],
+    ['Inter', 'sans-serif'],
   ],
   expressive: [
-    ['Poppins', 'sans-serif'],
-    ['Fraunces', 'serif'],
     ['Bebas Neue', 'display'],
     ['Caveat', 'handwriting'],
+    ['Space Grotesk', 'sans-serif'],
   ],
 }
 

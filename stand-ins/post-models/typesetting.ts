@@ -27,7 +27,7 @@ interface Setting {
   evenness: number
 }
 
-/** Every web font that the stand-in serves is Inter: how wide its bold letters are, in em. */
+/** How wide the bold letters of Inter are, in em. No other typeface of the demo is noticeably wider. */
 const ADVANCES: readonly [letters: string, width: number][] = [
   [' ', 0.24],
   ['ijlI', 0.28],

@@ -17,7 +17,7 @@ test('a failed fetch leaves the next one free, and one success serves everybody'
     await assert.rejects(listGoogleFonts(), { message })
   }
   const [first, second] = await Promise.all([listGoogleFonts(), listGoogleFonts()])
-  assert.equal(first[0]?.family, 'Roboto')
+  assert.equal(first[0]?.family, 'Inter')
   assert.equal(second, first)
   assert.equal(await listGoogleFonts(), first)
   assert.equal(service.requests.length, failures.length + 1)
