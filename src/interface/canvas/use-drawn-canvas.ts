@@ -15,6 +15,7 @@ import { translate } from '../messages.ts'
 import type { LivingCanvas } from './living-canvas.ts'
 import { NODE_KINDS } from './node-kinds.ts'
 import { providePortGestures } from './nodes/port-gestures.ts'
+import { provideResting } from './nodes/resting-sheet.ts'
 
 const HANDLE_SIZE = 14
 /** What the graph tells screen readers is English. The hint stands in the sheet. */
@@ -36,6 +37,7 @@ const SIDES = {
  */
 export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void {
   providePortGestures(graph)
+  provideResting(() => Object.values(graph.viewport.value))
   watch(
     () => canvas.nodes,
     (nodes) => graph.setNodes(nodes.map((node) => drawnNode(node, graph.findNode(node.id)))),
