@@ -22,6 +22,16 @@ async function makePicture(): Promise<void> {
   assert.ok(started.ok)
 }
 
+async function openSyncSettings(): Promise<void> {
+  await studio.page.evaluate(() => (location.hash = '#/settings?tab=integrations'))
+  await studio.page.getByRole('button', { name: 'Sync settings' }).click()
+}
+
+async function finishedPictures(): Promise<number> {
+  const answer = await studio.page.evaluate(() => window.appBridge.listGenerations({}))
+  return answer.ok ? answer.images.filter(({ status }) => status === 'completed').length : 0
+}
+
 const pictures = () => [...google.drive.files.values()].filter(({ mimeType }) => mimeType !== FOLDER_TYPE)
 
 test('once connected, a new picture lands in the drive and is marked in the library', async () => {
@@ -63,8 +73,53 @@ test('a studio that is killed before it hears of its upload doesn’t send the f
   assert.equal(pictures().length, 2)
 })
 
+test('people name the folder, choose what goes there by itself, and send a single file themselves', async () => {
+  const { page } = studio
+  await openSyncSettings()
+  const name = page.getByRole('textbox', { name: 'Folder name' })
+  await name.fill('Studio')
+  await name.press('Enter')
+  await until(() => [...google.drive.files.values()].some((file) => file.name === 'Studio'))
+  const generations = page.getByRole('checkbox', { name: 'Generations' })
+  await generations.click()
+
+  const before = pictures().length
+  await makePicture()
+  await until(async () => (await finishedPictures()) === before + 1)
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('button', { name: 'Sync' }).click()
+  await until(
+    async () => (await page.getByRole('img', { name: 'In Google Drive', exact: true }).count()) === 3,
+  )
+  assert.equal(pictures().length, before + 1)
+
+  await openSyncSettings()
+  await generations.click()
+})
+
+test('people hear once that their drive is full, and a retry sends what waits', async () => {
+  const { page } = studio
+  const before = pictures().length
+  google.drive.setRoom(0)
+  for (let index = 0; index < 3; index += 1) await makePicture()
+  await until(async () => {
+    const answer = await page.evaluate(() => window.appBridge.getDriveStatus())
+    return answer.ok && answer.status.counts.failed === 3
+  })
+  // There is only one of it, or the click would fail.
+  await page.getByRole('button', { name: 'Open Library' }).click()
+  await until(async () => (await page.getByRole('img', { name: 'Not synced' }).count()) === 3)
+
+  google.drive.setRoom(15 * 1024 ** 3)
+  await openSyncSettings()
+  await page.getByRole('button', { name: 'Retry failed' }).click()
+  await until(() => pictures().length === before + 3)
+})
+
 test('people hear once that they have to sign in again, and can disconnect', async () => {
   const { page } = studio
+  const before = pictures().length
+  await page.getByRole('link', { name: 'Library' }).click()
   google.endAccess(MIRA)
   await makePicture()
   await makePicture()
@@ -77,5 +132,5 @@ test('people hear once that they have to sign in again, and can disconnect', asy
   await page.getByRole('button', { name: 'Disconnect' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Disconnect' }).click()
   await page.getByRole('button', { name: 'Connect Google Drive' }).waitFor()
-  assert.equal(pictures().length, 2)
+  assert.equal(pictures().length, before)
 })

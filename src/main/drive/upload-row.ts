@@ -66,8 +66,12 @@ async function send(
   throw new DriveError('transient', 'unknown', 'Reserved Drive id was already used.')
 }
 
+/** What isn't a picture. */
+const DOCUMENT_TYPES: Record<string, string> = { '.pdf': 'application/pdf', '.zip': 'application/zip' }
+
 export function mimeTypeForFileName(fileName: string): string {
-  return mimeTypeForExtension(extname(fileName))
+  const extension = extname(fileName).toLowerCase()
+  return DOCUMENT_TYPES[extension] ?? mimeTypeForExtension(extension)
 }
 
 async function localFile(fileName: string): Promise<string> {
