@@ -1,7 +1,7 @@
-import { dropUnheardOutput } from '#desktop/unheard-output.ts'
+import { outliveTerminal } from '#desktop/outlive-terminal.ts'
 import { handleRequest } from './jobs.ts'
 
-dropUnheardOutput()
+outliveTerminal()
 // Without the main process nobody is left to take an answer.
 process.on('disconnect', () => process.exit())
 process.on('message', handleRequest)

@@ -1,4 +1,5 @@
 import { SaxesParser, type SaxesTagPlain } from 'saxes'
+import { ownCss, OWN_ADDRESS } from './own-css.ts'
 import { expandEntities } from './svg-entities.ts'
 
 /** Replaces a stretch of the text; an empty one is cut out. */
@@ -12,13 +13,7 @@ interface Edit {
 const FOREIGN = new Set(
   'script handler listener foreignobject iframe object embed html body head meta base link form'.split(' '),
 )
-const ADDRESSES = new Set(['href', 'src', 'srcset', 'data', 'action', 'formaction', 'poster', 'base', 'ping'])
-/** What the drawing brings along, or has within itself. */
-const OWN_ADDRESS = /^\s*(?:#|data:(?:image|font|application\/(?:x-)?font)[\w/.+-]*[;,])/i
-const CSS_ADDRESS = /url\(\s*(["']?)(.*?)\1\s*\)/gis
-const CSS_IMPORT = /@import[^;]*;?/gi
-const CSS_OTHER_LOADERS = /(?:image-set|(?<![\w-])src)\([^)]*\)/gi
-const ATTRIBUTE = /\s+([^\s=/>]+)\s*=\s*("[^"]*"|'[^']*')/g
+const ADDRESSES = new Set(['href', 'src', 'data', 'action', 'formaction', 'poster', 'base', 'ping'])
 
 /**
  * Takes scripts, event handlers, foreign content and outside references out of a drawing: it may travel on to other
@@ -49,6 +44,11 @@ function findEdits(text: string, entities: Readonly<Record<string, string>>): Ed
   /** Where the outermost element that has to go begins, and how deep within it the parser is. */
   let foreign = { from: 0, depth: 0 }
   let style: { from: number; css: string } | null = null
+  let tagStart = 0
+  let attributeStart = 0
+  const addCss = (content: string) => {
+    if (style && foreign.depth === 0) style.css += content
+  }
 
   // Browsers draw, and run, what stands before a mistake. So does the rest of this.
   parser.on('error', () => {})
@@ -56,17 +56,30 @@ function findEdits(text: string, entities: Readonly<Record<string, string>>): Ed
     if (target !== 'xml-stylesheet' || /href\s*=\s*["']#/.test(body)) return
     edits.push({ from: text.lastIndexOf('<?', parser.position - 1), to: parser.position, text: '' })
   })
-  parser.on('opentag', (tag) => {
-    const from = text.lastIndexOf('<', parser.position - 1)
-    if (foreign.depth > 0) foreign.depth += 1
-    else if (isForeign(tag)) foreign = { from, depth: 1 }
-    else {
-      edits.push(...attributeEdits(text.slice(from, parser.position), from, tag.attributes))
-      if (localName(tag.name) === 'style' && !tag.isSelfClosing) style = { from: parser.position, css: '' }
-    }
+  parser.on('opentagstart', () => {
+    tagStart = text.lastIndexOf('<', parser.position - 1)
+    attributeStart = parser.position - 1
   })
-  parser.on('text', (content) => style && (style.css += content))
-  parser.on('cdata', (content) => style && (style.css += content))
+  parser.on('attribute', ({ name, value }) => {
+    const from = attributeStart
+    const to = /["']/.test(text[parser.position - 1] ?? '') ? parser.position : parser.position - 1
+    attributeStart = to
+    const kept = ownAttribute(name, value)
+    if (kept !== value)
+      edits.push({
+        from,
+        to,
+        text: kept === null ? '' : ` ${name}="${escaped(kept).replaceAll('"', '&quot;')}"`,
+      })
+  })
+  parser.on('opentag', (tag) => {
+    if (foreign.depth > 0) foreign.depth += 1
+    // Rules go on behind an element that stands between them.
+    else if (style || isForeign(tag)) foreign = { from: tagStart, depth: 1 }
+    else if (localName(tag.name) === 'style') style = { from: parser.position, css: '' }
+  })
+  parser.on('text', addCss)
+  parser.on('cdata', addCss)
   parser.on('closetag', () => {
     if (foreign.depth > 0) {
       foreign.depth -= 1
@@ -90,40 +103,14 @@ function isForeign({ name, attributes }: SaxesTagPlain): boolean {
   return FOREIGN.has(localName(name)) || ADDRESSES.has(target) || target.startsWith('on')
 }
 
-function attributeEdits(tag: string, offset: number, values: Readonly<Record<string, string>>): Edit[] {
-  return [...tag.matchAll(ATTRIBUTE)].flatMap(({ index, 0: whole, 1: name = '' }) => {
-    const value = values[name] ?? ''
-    const kept = ownAttribute(localName(name), name.startsWith('xmlns'), value)
-    if (kept === value) return []
-    const from = offset + index
-    return [{ from, to: from + whole.length, text: kept === null ? '' : ` ${name}="${escaped(kept)}"` }]
-  })
-}
-
 /** Null for one that has to go. */
-function ownAttribute(name: string, isNamespace: boolean, value: string): string | null {
-  if (isNamespace) return value
-  if (name.startsWith('on')) return null
+function ownAttribute(fullName: string, value: string): string | null {
+  if (/^xmlns(?::|$)/.test(fullName)) return value
+  const name = localName(fullName)
+  // No drawing has several addresses for one picture. Pages do.
+  if (name.startsWith('on') || name === 'srcset') return null
   if (ADDRESSES.has(name)) return OWN_ADDRESS.test(value) || value.trim() === '' ? value : null
   return ownCss(value)
-}
-
-/** Without a rule or an address that leads outside. A colour that stands behind an address still counts. */
-function ownCss(css: string): string {
-  const plain = withoutEscapes(css)
-  const own = plain
-    .replaceAll(CSS_IMPORT, '')
-    .replaceAll(CSS_OTHER_LOADERS, 'none')
-    .replaceAll(CSS_ADDRESS, (whole, _quote, address: string) =>
-      OWN_ADDRESS.test(address) ? whole : 'url(#)',
-    )
-  return own === plain ? css : own
-}
-
-function withoutEscapes(css: string): string {
-  return css.replaceAll(/\\(?:([\da-f]{1,6})\s?|(.))/gis, (_, code?: string, letter = '') =>
-    code ? String.fromCodePoint(Math.min(0x10ffff, Number.parseInt(code, 16))) : letter,
-  )
 }
 
 function localName(name: string): string {
@@ -134,7 +121,7 @@ function localName(name: string): string {
 }
 
 function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }
 
 function applyEdits(text: string, edits: readonly Edit[]): string {

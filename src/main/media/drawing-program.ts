@@ -1,9 +1,9 @@
-import { dropUnheardOutput } from '#desktop/unheard-output.ts'
+import { outliveTerminal } from '#desktop/outlive-terminal.ts'
 import type { DrawingAnswer, DrawingTask } from './drawings.ts'
 import { drawSvg } from './draw-svg.ts'
 import { flattenLogoSvg } from './logo-flattening.ts'
 
-dropUnheardOutput()
+outliveTerminal()
 // Without the main process nobody is left to take an answer.
 process.on('disconnect', () => process.exit())
 process.on('message', async (task: DrawingTask) => {

@@ -15,7 +15,7 @@ interface ArrivingFile {
 /** Before the first byte, so that a crash leaves nothing that nobody knows of. */
 export function noteArrivingFiles({ toWrite }: PackMediaPlan): void {
   const files = toWrite.map(({ name, bytes }) => ({ name, sha256: sha256(bytes) }))
-  setSetting(KEY, JSON.stringify([...readArrivingFiles(), ...files]))
+  setSetting(KEY, JSON.stringify(files))
 }
 
 /** Part of the transaction that stores what the files belong to. */

@@ -43,6 +43,7 @@ export function importPack<Arriving, Imported extends object>({
     const writtenFiles: string[] = []
     try {
       const arriving = await read()
+      await removeCutShortImport()
       const plan = await planPackMedia(
         arriving.names,
         arriving.files,
@@ -59,7 +60,8 @@ export function importPack<Arriving, Imported extends object>({
       // Formats that came with posts are gone from the database again.
       loadCustomFormats()
       await cleanupPackMedia(writtenFiles)
-      forgetArrivingFiles()
+      // Before the first file, what is noted may still be that of an earlier import.
+      if (writtenFiles.length > 0) forgetArrivingFiles()
       return packFailure(error, fallbackError)
     }
   })
@@ -67,12 +69,14 @@ export function importPack<Arriving, Imported extends object>({
 
 /** For the start: takes away the files of an import that a crash has cut short. */
 export function clearCutShortImport(): Promise<void> {
-  return imports.run(async () => {
-    const noted = readArrivingFiles()
-    if (noted.length === 0) return
-    // They may lie on a disk that isn't there today.
-    await requireMediaDrive(getMediaDirectory())
-    await removeNotedFiles(noted)
-    forgetArrivingFiles()
-  })
+  return imports.run(removeCutShortImport)
+}
+
+async function removeCutShortImport(): Promise<void> {
+  const noted = readArrivingFiles()
+  if (noted.length === 0) return
+  // They may lie on a disk that isn't there today.
+  await requireMediaDrive(getMediaDirectory())
+  await removeNotedFiles(noted)
+  forgetArrivingFiles()
 }

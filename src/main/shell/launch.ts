@@ -134,8 +134,8 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setupAppUpdate(rendererSecurity().handle)
   inBackground('[brand-logo:migrate]', repairBrandLogos)
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
-  inBackground('[leftovers]', clearLeftovers)
-  inBackground('[pack-import]', clearCutShortImport)
+  // Pictures that were whole get their names first: those of a pack that never arrived go after that.
+  inBackground('[leftovers]', () => clearLeftovers().finally(clearCutShortImport))
   keepRunningAfterErrors()
 }
 

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { startDesktop } from '#desktop/browsers.ts'
 import { endApplication, exit, isQuitting } from '#desktop/life-cycle.ts'
-import { dropUnheardOutput } from '#desktop/unheard-output.ts'
+import { outliveTerminal } from '#desktop/outlive-terminal.ts'
 import { claimSingleInstance } from '#desktop/single-instance.ts'
 import { initCrashReporting } from '#main/core/crash-reports/crash-reporting.ts'
 import { APP_MARK } from '#shared/app-mark.ts'
@@ -18,7 +18,7 @@ export interface StudioStart {
 
 /** The way into the studio. Whatever keeps it from starting is told to the user. */
 export async function startStudio(start: StudioStart): Promise<void> {
-  dropUnheardOutput()
+  outliveTerminal()
   try {
     await prepareAndLaunch(start)
   } catch (error) {
@@ -42,8 +42,6 @@ async function prepareAndLaunch({ userData, packaged, debuggingPort }: StudioSta
     exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => endApplication())
-  // The terminal was closed. The studio's own window is still there, and so is its work.
-  process.on('SIGHUP', () => {})
   const { ready } = await startDesktop({
     debuggingPort,
     identity: {

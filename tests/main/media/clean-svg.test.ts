@@ -28,6 +28,21 @@ test('whatever runs, loads or is no drawing goes, and the drawing stays', () => 
       '<style><![CDATA[@font-face{src:url(//e.example/f)}]]></style>',
       '<style>@font-face{src:url(#)}</style>',
     ],
+    ['<style>a{}<g/>@import "//evil.example";</style>', '<style>a{}</style>'],
+    [
+      '<style>@import url(https://fonts.example/css?family=A:wght@4;7);.a{fill:red}</style>',
+      '<style>.a{fill:red}</style>',
+    ],
+    // Texts and comments that seem to hold an address hide the one behind them.
+    [
+      `<style>/*url('#*/a{b:"url(#";c:url(//evil.example/a)}/*')*/</style>`,
+      `<style>/*url('#*/a{b:"url(#";c:url(#)}/*')*/</style>`,
+    ],
+    ['<style>a{b:image-set("//evil.example/a" 1x)}</style>', '<style>a{b:none}</style>'],
+    [
+      '<h:img xmlns:h="http://www.w3.org/1999/xhtml" srcset="#a 1x, //evil.example/a 2x"/>',
+      '<h:img xmlns:h="http://www.w3.org/1999/xhtml"/>',
+    ],
   ]
   for (const [inside, left = shape] of hostile) assert.equal(clean(svg(inside)), svg(left), inside)
   assert.equal(clean(`<svg>${shape}<script>never closed`), `<svg>${shape}`)
@@ -43,6 +58,19 @@ test('pieces of text named at the top carry nothing in', () => {
     clean(withList('<!ENTITY x SYSTEM "file:///etc/passwd">', `<text>&x;</text>`)),
     svg('<text></text>'),
   )
+  const script = '<!ENTITY x "<script/>">'
+  for (const list of [
+    `${script}<!ENTITY x "a">`,
+    `<!ENTITY y "]>">${script}`,
+    `<!-- ' -->${script}`,
+    `<!ATTLIST svg onload CDATA "alert(1)">`,
+  ]) {
+    assert.doesNotMatch(clean(withList(list, `&x;${shape}`)), /<script|onload/, list)
+  }
+  const hidden = `<!-- <!DOCTYPE svg> -->${withList(script, `&x;${shape}`)}`
+  assert.equal(clean(hidden), `<!-- <!DOCTYPE svg> -->${svg(shape)}`)
+  const pieces = '<!ENTITY a "url"><!ENTITY b "&#38;a;(//evil.example/a)">'
+  assert.equal(clean(withList(pieces, '<g fill="&b;"/>')), svg('<g fill="url(#)"/>'))
   const honest = withList(
     '<!ENTITY ns "http://ns.adobe.com/Graphs/1.0/">',
     `<g xmlns:graph="&ns;">${shape}</g>`,
@@ -59,4 +87,18 @@ test('an honest file stays as it is, byte for byte, in any encoding', () => {
   }
   const changed = cleanSvg(Buffer.from('<svg onload="a"><text>é</text></svg>', 'latin1'))
   assert.deepEqual(changed, Buffer.from('<svg><text>é</text></svg>', 'latin1'))
+})
+
+test('a drawing made to be slow is cleaned as quickly as another', () => {
+  const long = 300_000
+  const slow = [
+    `<g ${' '.repeat(long)}id="a"/>`,
+    `<style>${'url('.repeat(long)}</style>`,
+    `<style>${'@import('.repeat(long)}</style>`,
+    `<style>${'"/*'.repeat(long)}</style>`,
+    `<g fill="${'a('.repeat(long)}"/>`,
+  ]
+  const startedAt = performance.now()
+  for (const inside of slow) clean(svg(inside))
+  assert.ok(performance.now() - startedAt < 10_000)
 })
