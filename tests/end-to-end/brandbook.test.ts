@@ -105,6 +105,7 @@ test('a page by a hostile model runs nothing, loads nothing and stays on its she
       <h2 onpointerover="${taken}">All mine</h2><p style="background: u\\72l(${outside}/4.png)">text</p>
       <img src="${outside}/5.png" onerror="${taken}"><img src="#none" onerror="${taken}">
       <iframe src="${outside}"></iframe><a href="javascript:${taken}">link</a>
+      <a href="#/settings">away</a><a href="#below">below</a><b id="below" style="position: absolute; top: 900px">Below</b>
       <svg><defs><pattern id="dots"></pattern></defs><rect fill="url(#dots)"></rect></svg>
     </section>`),
   )
@@ -116,6 +117,13 @@ test('a page by a hostile model runs nothing, loads nothing and stays on its she
   await wish.press('Control+Enter')
   await sheet('about').getByText('All mine').click()
   await sheet('about').getByText('link', { exact: true }).click()
+  await sheet('about').getByText('away').click()
+  const below = sheet('about').getByText('Below', { exact: true })
+  await below.evaluate((place) => {
+    place.scrollIntoView = () => place.setAttribute('data-shown', '')
+  })
+  await sheet('about').getByText('below', { exact: true }).click()
+  await sheet('about').locator('b[data-shown]').waitFor()
   await drawer.getByRole('button', { name: 'Download PDF' }).click({ trial: true })
   const html = await sheet('about').locator('.bb-ai-page').innerHTML()
   assert.doesNotMatch(html, /outside\.example|javascript:|<iframe|\son\w+=/)

@@ -96,6 +96,11 @@ test('a post is changed by hand on its canvas, step by step, and each step can b
   const settings = editor.getByRole('group', { name: 'Star' })
   await settings.getByRole('combobox').first().click()
   await page.getByRole('option', { name: 'Crust' }).click()
+  // Emptied, the field means opaque.
+  for (const percent of ['0', '']) {
+    await settings.getByLabel('Opacity').first().fill(percent)
+    await page.keyboard.press('Tab')
+  }
   await settings.getByRole('combobox').nth(1).click()
   await page.keyboard.press('Escape')
   await settings.waitFor()

@@ -153,6 +153,8 @@ function makeIdsUnique(fragment: DocumentFragment, prefix: string): void {
   for (const element of fragment.querySelectorAll('svg [id]')) element.id = `${prefix}${element.id}`
   for (const element of fragment.querySelectorAll('*')) {
     for (const { name, value } of element.attributes) {
+      // Links lead to any element, and only those of drawings have new ids.
+      if (element.localName === 'a' && name.endsWith('href')) continue
       const reference = name.endsWith('href') ? /^#(?=.)/g : /(?<=url\(\s*["']?)#/gi
       const own = value.replaceAll(reference, `#${prefix}`)
       if (own !== value) element.setAttribute(name, own)

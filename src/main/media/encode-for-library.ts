@@ -12,12 +12,18 @@ export function isSvgBytes(bytes: Uint8Array): boolean {
   return Buffer.from(bytes.subarray(0, 256)).toString('utf8').toLowerCase().includes('<svg')
 }
 
+/** In them, what looks like an element can be letters, and letters can be an element. */
+const SHIFTING_ENCODING = /<\?xml[^>]*encoding\s*=\s*["'](iso-2022[\w-]*|hz[\w-]*|utf-?7)["']/i
+
 /** Some drawing programs write text with two bytes a character, which nothing here reads. */
 export function requireUtf8(svg: Uint8Array): void {
   const start = Buffer.from(svg.subarray(0, 2)).toString('hex')
   if (['fffe', 'feff', '3c00', '003c'].includes(start)) {
     throw new Error('This SVG file is stored as UTF-16. Save it as UTF-8 and try again.')
   }
+  const opening = Buffer.from(svg.subarray(0, svg.indexOf(0x3e))).toString('latin1')
+  const [, encoding] = SHIFTING_ENCODING.exec(opening) ?? []
+  if (encoding) throw new Error(`This SVG file is stored as ${encoding}. Save it as UTF-8 and try again.`)
 }
 
 /** Above 10 MB the parser of SVG gives up unless told otherwise, and a user's logo may hold a picture that large. */

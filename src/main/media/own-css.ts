@@ -3,6 +3,8 @@ export const OWN_ADDRESS = /^\s*(?:#|data:(?:image|font|application\/(?:x-)?font
 /** They load addresses that stand in no `url()`. */
 const OTHER_LOADERS = /^(?:(?:-webkit-)?image-set|image|src)\($/
 const LETTER = String.raw`[-\w\u0080-\uffff]|\\(?:[\da-f]{1,6}\s?|[^\n])`
+/** Leads to nothing, as an outside address does in a picture. One without a name would be painted black. */
+const NOWHERE = 'url(#outside)'
 /** Whatever can begin or hide an address. */
 const START = new RegExp(String.raw`/\*|["']|@?(?:${LETTER})+\(?`, 'gi')
 
@@ -27,7 +29,7 @@ export function ownCss(css: string): string {
     else if (name === 'url(') {
       const end = endOfAddress(css, start.lastIndex)
       const address = withoutEscapes(css.slice(start.lastIndex, end - 1).trim()).replace(/^["']/, '')
-      if (!OWN_ADDRESS.test(address)) replace(index, end, 'url(#)')
+      if (!OWN_ADDRESS.test(address)) replace(index, end, NOWHERE)
       start.lastIndex = end
     } else if (name === '@import' || OTHER_LOADERS.test(name)) {
       const isRule = name === '@import'

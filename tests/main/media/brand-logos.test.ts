@@ -203,6 +203,11 @@ test('an SVG that is stored as UTF-16 says so', async () => {
   const error = 'This SVG file is stored as UTF-16. Save it as UTF-8 and try again.'
   assert.deepEqual(await saveUserLogoUpload('logo.svg', bytes), { ok: false, error })
   assert.deepEqual(await saveBrandLogoUpload('logo.svg', bytes), { ok: false, error })
+  const japanese = Buffer.from(`<?xml version="1.0" encoding="ISO-2022-JP"?>${ring}`)
+  assert.deepEqual(await saveLogoVariantFile('logo.svg', japanese), {
+    ok: false,
+    error: error.replace('UTF-16', 'ISO-2022-JP'),
+  })
 })
 
 test('variants are drawings only, flattened drawings pictures only', async () => {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import sharp from 'sharp'
 import { cleanSvg } from '#main/media/clean-svg.ts'
 
 const clean = (text: string) => Buffer.from(cleanSvg(Buffer.from(text))).toString()
@@ -21,12 +22,12 @@ test('whatever runs, loads or is no drawing goes, and the drawing stays', () => 
       '<animate attributeName="onclick" values="a"/><animate attributeName="x"/>',
       '<animate attributeName="x"/>',
     ],
-    ['<g fill="url(https://evil.example/#a) red"/>', '<g fill="url(#) red"/>'],
-    [String.raw`<g style="fill:u\72l('//evil.example/a')"/>`, '<g style="fill:url(#)"/>'],
+    ['<g fill="url(https://evil.example/#a) red"/>', '<g fill="url(#outside) red"/>'],
+    [String.raw`<g style="fill:u\72l('//evil.example/a')"/>`, '<g style="fill:url(#outside)"/>'],
     ['<style>@import "//evil.example"; a &gt; b{}</style>', '<style> a > b{}</style>'],
     [
       '<style><![CDATA[@font-face{src:url(//e.example/f)}]]></style>',
-      '<style>@font-face{src:url(#)}</style>',
+      '<style>@font-face{src:url(#outside)}</style>',
     ],
     ['<style>a{}<g/>@import "//evil.example";</style>', '<style>a{}</style>'],
     [
@@ -36,7 +37,7 @@ test('whatever runs, loads or is no drawing goes, and the drawing stays', () => 
     // Texts and comments that seem to hold an address hide the one behind them.
     [
       `<style>/*url('#*/a{b:"url(#";c:url(//evil.example/a)}/*')*/</style>`,
-      `<style>/*url('#*/a{b:"url(#";c:url(#)}/*')*/</style>`,
+      `<style>/*url('#*/a{b:"url(#";c:url(#outside)}/*')*/</style>`,
     ],
     ['<style>a{b:image-set("//evil.example/a" 1x)}</style>', '<style>a{b:none}</style>'],
     [
@@ -70,7 +71,7 @@ test('pieces of text named at the top carry nothing in', () => {
   const hidden = `<!-- <!DOCTYPE svg> -->${withList(script, `&x;${shape}`)}`
   assert.equal(clean(hidden), `<!-- <!DOCTYPE svg> -->${svg(shape)}`)
   const pieces = '<!ENTITY a "url"><!ENTITY b "&#38;a;(//evil.example/a)">'
-  assert.equal(clean(withList(pieces, '<g fill="&b;"/>')), svg('<g fill="url(#)"/>'))
+  assert.equal(clean(withList(pieces, '<g fill="&b;"/>')), svg('<g fill="url(#outside)"/>'))
   const honest = withList(
     '<!ENTITY ns "http://ns.adobe.com/Graphs/1.0/">',
     `<g xmlns:graph="&ns;">${shape}</g>`,
@@ -78,6 +79,12 @@ test('pieces of text named at the top carry nothing in', () => {
   assert.equal(clean(honest), honest)
   const address = withList('<!ENTITY x "javascript:alert(1)">', '<a href="&x;"/>')
   assert.equal(clean(address), withList('<!ENTITY x "javascript:alert(1)">', '<a/>'))
+})
+
+test('what is drawn stays the same, also where a colour stands behind an outside address', async () => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="20" height="10"><style>@import url(//e.example/a;b);.a{fill:url(//e.example/#a) #14532d}</style><path class="a" d="M0 0h9v9z"/><path fill="url(//e.example/#b) red" d="M10 0h9v9z"/><script/></svg>`
+  const pixels = (bytes: Uint8Array) => sharp(bytes).raw().toBuffer()
+  assert.deepEqual(await pixels(cleanSvg(Buffer.from(drawing))), await pixels(Buffer.from(drawing)))
 })
 
 test('an honest file stays as it is, byte for byte, in any encoding', () => {
