@@ -41,7 +41,7 @@ const WORDS: Record<string, string> = {
   cake: 'cake birthday cupcake pastry patisserie tort* ciast* urodzin* cukierni*',
   camera: 'camera photographer aparat* fotograf*',
   campfire: 'campfire bonfire ognisk*',
-  car: 'car automobile garage samoch* aut* warsztat*',
+  car: 'car automobile garage samoch* aut*',
   carrot: 'carrot vegetable vegetables marchew* warzyw*',
   'castle-turret': 'castle tower fortress zamek zamk* wież*',
   cat: 'cat kitten kitty kot kota kotem kotek* kocię*',

@@ -17,6 +17,7 @@ const KINDS = [
   `${MONTH} \\d{1,2}(?:st|nd|rd|th)?(?!\\d)(?:, \\d{4})?`,
   '\\d{1,2}[./]\\d{1,2}[./]\\d{2,4}|\\d{4}-\\d\\d-\\d\\d',
   '(?:(?:from|until|till) )?(?:mon|tues|wednes|thurs|fri|satur|sun)days?',
+  'every day|daily|codziennie',
   '(?:(?:we?|od|do) )?(?:poniedział\\p{L}+|wtor(?:ek|ki)|środ[aęy]|czwart(?:ek|ki)|piąt(?:ek|ki)|sobot[aęy]|niedziel[aęeio]+)',
   "(?:(?:from|after|until|till|od|do|po) )?\\d{1,2}(?:[:.]\\d\\d)?(?: ?[–-] ?\\d{1,2}(?:[:.]\\d\\d)?)? ?(?:[ap]m|[ap]\\.m\\.|o[’']clock|rano|wieczorem)",
   '(?:(?:from|after|until|till|o|od|do|po|godz\\.) )?\\d{1,2}:\\d\\d(?: ?[–-] ?\\d{1,2}:\\d\\d)?',
@@ -26,7 +27,7 @@ const KINDS = [
 ]
 const FACT = new RegExp(`(?<![\\p{L}\\d-])(?:${KINDS.join('|')})(?![\\p{L}\\d])`, 'giu')
 /** What may stand between a day and its hour. */
-const LINK = /^(?:,? (?:on |at |in |o |w )?|,)$/i
+const LINK = /^(?:,? (?:on |at |in |to |o |w )?| ?[–-] ?|,)$/i
 
 interface Span {
   start: number

@@ -107,6 +107,11 @@ test('a post of the demo says what its brief says, with dates, times, prices and
       'Warsztaty',
       'W sobotę o 18:00, 120 zł za osobę',
     ],
+    [
+      'Winter check for your bike: 35 € until 30 November, every day from 7 am to 7 pm.',
+      'Winter check for your bike',
+      '35 € until 30 November, every day from 7 am to 7 pm',
+    ],
     ['Feel free to ask', 'Feel free to ask', undefined],
   ] as const) {
     const copy = writeCopy(brand, brief)
