@@ -110,7 +110,11 @@ async function typeInto(id: number): Promise<number> {
 /** All of them are in sight. */
 async function slideIn(id: number): Promise<number> {
   await openCanvas(id)
-  await page.locator('.vue-flow__node canvas').last().waitFor()
+  // A canvas that nobody has drawn on yet has this width.
+  await page.waitForFunction(() => {
+    const previews = Array.from(document.querySelectorAll<HTMLCanvasElement>('.vue-flow__node canvas'))
+    return previews.length > 0 && previews.every(({ width }) => width !== 300)
+  })
   await page.getByRole('slider').first().focus()
   const work = await workOf(async () => {
     for (let key = 0; key < KEYS; key += 1) {

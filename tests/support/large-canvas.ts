@@ -5,7 +5,7 @@ import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
 
 const COLUMNS = 6
 const GROUP = { width: 1900, height: 1400 }
-const RECIPES = ['bundled-glass', 'bundled-cutout']
+const RECIPES = ['bw-line-art', 'bundled-cutout', 'bundled-glass', 'group-photo']
 const TEXT = 'A small green teapot on a linen cloth, morning light from the left, steam rising. '
 
 /** Prompts with settings, a reference, a result and two recipes for it each: six nodes for every one of them. */
@@ -31,14 +31,14 @@ export function largeCanvas(prompts: number, fileNames: readonly string[]) {
         node('image', 'image', 0, 420, { fileNames: [fileName(index)] }),
         node('prompt', 'prompt', 330, 120, { prompt: TEXT.repeat(1 + (index % 3)) }),
         node('first', 'output', 800, 0, result),
-        node('effect', 'function', 330, 600, { recipeId: RECIPES[index % RECIPES.length] }),
+        node('recipe', 'function', 330, 600, { recipeId: RECIPES[index % RECIPES.length] }),
         node('up', 'function', 1120, 0, { recipeId: 'bundled-upscale' }),
       ],
       edges: [
         line('settings', 'settings-out', 'prompt', 'settings-in'),
         line('image', 'image-out', 'prompt', 'image-in'),
         line('prompt', 'prompt-out', 'first', 'output-in'),
-        line('first', 'image-out', 'effect', 'image-in'),
+        line('first', 'image-out', 'recipe', 'image-in'),
         line('first', 'image-out', 'up', 'image-in'),
       ],
     }

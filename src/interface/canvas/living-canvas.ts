@@ -78,8 +78,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     node: NodeOf<Type>,
     patch: Partial<CanvasNodeData[Type]>,
   ): void {
-    const before = new Map<string, unknown>(Object.entries(node.data))
-    const changed = Object.entries(patch).filter(([key, value]) => before.get(key) !== value)
+    const changed = Object.entries(patch).filter(([key, value]) => Reflect.get(node.data, key) !== value)
     if (changed.length === 0) return
     change(node, { data: Object.freeze({ ...node.data, ...patch }) })
     if (findNode(node.id) && changed.some(([key]) => !isTransientKey(key))) scheduleSave()

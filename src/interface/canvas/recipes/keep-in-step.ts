@@ -1,4 +1,4 @@
-import { watch, watchEffect } from 'vue'
+import { type EffectScope, effectScope, getCurrentScope, watch, watchEffect } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { endCutShortAnalysis, followMockupPicture } from './mockup-state.ts'
@@ -10,30 +10,39 @@ import { gatherRunModels, runModelFor } from './run-model.ts'
  * that. It belongs to the document, because nodes out of view have no card. For the scope of an open document.
  */
 export function keepRecipesInStep(canvas: LivingCanvas): void {
-  const functions = () => canvas.nodes.filter((node) => node.type === 'function')
+  const scope = getCurrentScope()
+  /** Each node has its own: a letter typed into one concerns no other. */
+  const followers = new Map<NodeOf<'function'>, EffectScope>()
   watch(
-    () => functions().length > 0,
-    (areThere) => areThere && void recipesAtHand(),
+    () => canvas.nodes.filter((node) => node.type === 'function'),
+    (nodes) => {
+      if (nodes.length > 0) void recipesAtHand()
+      const there = new Set(nodes)
+      for (const [node, follower] of followers) {
+        if (there.has(node)) continue
+        follower.stop()
+        followers.delete(node)
+      }
+      for (const node of nodes) {
+        if (followers.has(node)) continue
+        const follower = scope?.run(() => effectScope()) ?? effectScope()
+        follower.run(() => followNode(canvas, node))
+        followers.set(node, follower)
+      }
+    },
     { immediate: true },
   )
-  for (const node of functions()) endCutShortAnalysis(canvas, node)
-  watchEffect(() => {
-    for (const node of functions()) followRecipe(canvas, node)
-  })
-  watchEffect(() => {
-    for (const node of functions()) followMockupPicture(canvas, node)
-  })
+}
 
-  const chainSources = new Map<string, string | null>()
-  watchEffect(() => {
-    for (const node of functions()) {
-      const source = chainSource(canvas, node)
-      const before = chainSources.get(node.id)
-      chainSources.set(node.id, source)
-      // What came along another line is no input any more.
-      if (before !== undefined && before !== source) canvas.updateNodeData(node, { chainedRef: null })
-    }
-  })
+function followNode(canvas: LivingCanvas, node: NodeOf<'function'>): void {
+  endCutShortAnalysis(canvas, node)
+  watchEffect(() => followRecipe(canvas, node))
+  watchEffect(() => followMockupPicture(canvas, node))
+  // What came along another line is no input any more.
+  watch(
+    () => chainSource(canvas, node),
+    () => canvas.updateNodeData(node, { chainedRef: null }),
+  )
 }
 
 function followRecipe(canvas: LivingCanvas, node: NodeOf<'function'>): void {
