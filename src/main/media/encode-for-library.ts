@@ -71,11 +71,16 @@ const OPAQUE_LADDER: Step[] = [92, 85, 75].map((quality) => [
 
 /** An opaque photo nearly as it is, in all its colours. Null when that is too large. */
 export async function encodeFineJpeg(image: Sharp): Promise<Buffer | null> {
-  const data = await image
-    .jpeg({ quality: 100, chromaSubsampling: '4:4:4' })
-    .toBuffer()
-    .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
-  return data && data.length <= MAX_MEDIA_FILE_BYTES ? data : null
+  // The same picture in a tenth less, for six times the work.
+  for (const optimiseCoding of [false, true]) {
+    const data = await image
+      .jpeg({ quality: 100, chromaSubsampling: '4:4:4', optimiseCoding })
+      .toBuffer()
+      .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
+    if (!data) return null
+    if (data.length <= MAX_MEDIA_FILE_BYTES) return data
+  }
+  return null
 }
 
 /** WebP holds no side above 16,383 pixels, JPEG none above 65,535. */

@@ -83,7 +83,7 @@ export async function compositePhotoEdit(
 }
 
 /** The filters halve most photographs, and then hardly any is too large for a PNG. More effort only takes longer. */
-const PACKED_TIGHTLY = { adaptiveFiltering: true, compressionLevel: 4 }
+const PACKED_TIGHTLY = { adaptiveFiltering: true, compressionLevel: 3 }
 
 async function readPixels(image: Sharp): Promise<Uint8Array> {
   return image.autoOrient().toColourspace('srgb').ensureAlpha().raw().toBuffer()
