@@ -119,5 +119,7 @@ test('agents get their grades from a window that shows nothing', async () => {
   assert.deepEqual(size, [4096, 82])
   assert.ok(Math.max(...pixel.slice(0, 3)) - Math.min(...pixel.slice(0, 3)) <= 1, String(pixel))
   assert.deepEqual(await read(logo.fileName), { size: [4096, 205], pixel: [0, 0, 0, 0] })
-  await assert.rejects(gradeImage({ fileName: 'gone.jpg' }), { message: 'fileName is not an image in the library.' })
+  await assert.rejects(gradeImage({ fileName: 'gone.jpg' }), {
+    message: 'fileName is not an image in the library.',
+  })
 })
