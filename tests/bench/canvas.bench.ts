@@ -27,11 +27,22 @@ await page.evaluate(await bundleForPage('tests/bench/bare-graph.ts', 'bareGraph'
 const browser = await page.context().newCDPSession(page)
 const secondsWorked = await pageWork(page)
 
+/** Whatever was begun before has ended: pictures that load, cards that draw themselves. */
+async function quiet(): Promise<void> {
+  let before = await secondsWorked()
+  for (;;) {
+    await wait(300)
+    const now = await secondsWorked()
+    if (now - before < 0.01) return
+    before = now
+  }
+}
+
 async function workOf(task: () => Promise<unknown>): Promise<number> {
-  await wait(300)
+  await quiet()
   const before = await secondsWorked()
   await task()
-  await wait(300)
+  await quiet()
   return (await secondsWorked()) - before
 }
 
