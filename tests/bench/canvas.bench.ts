@@ -121,10 +121,10 @@ async function typeInto(id: number): Promise<number> {
 /** All of them are in sight. */
 async function slideIn(id: number): Promise<number> {
   await openCanvas(id)
-  // A canvas that nobody has drawn on yet has this width.
+  // Until every preview has been drawn and lies still.
   await page.waitForFunction(() => {
     const previews = Array.from(document.querySelectorAll<HTMLCanvasElement>('.vue-flow__node canvas'))
-    return previews.length > 0 && previews.every(({ width }) => width !== 300)
+    return previews.length > 0 && previews.every(({ style }) => style.display === 'none')
   })
   await page.getByRole('slider').first().focus()
   const work = await workOf(async () => {

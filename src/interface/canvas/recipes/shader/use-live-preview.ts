@@ -5,6 +5,7 @@ import { drawShader } from '#interface/photo-edit/effects/draw-shader.ts'
 import { loadMediaBitmap, shaderPlaceholderImage } from '#interface/photo-edit/effects/media-bitmaps.ts'
 
 const MAX_SIDE = 900
+const REST_MS = 400
 
 interface Shown {
   /** A sample picture stands in where there is none. */
@@ -36,6 +37,7 @@ export function useLivePreview(
 ) {
   const failure = shallowRef('')
   const bitmap = shallowRef<ImageBitmap>()
+  const { still, rest, wake } = useStill(target)
 
   watch(
     fileName,
@@ -55,7 +57,10 @@ export function useLivePreview(
     },
     { immediate: true },
   )
-  watch([target, bitmap, effect, params], () => drawSoon(draw))
+  watch([target, bitmap, effect, params], () => {
+    wake()
+    drawSoon(draw)
+  })
   onScopeDispose(() => {
     waiting.delete(draw)
     bitmap.value?.close()
@@ -72,10 +77,44 @@ export function useLivePreview(
     try {
       if (bitmap.value) drawShader(target.value, bitmap.value, effect(), params())
       else target.value.getContext('2d')?.clearRect(0, 0, width, height)
+      rest()
     } catch (cause) {
       failure.value = failureText(cause)
     }
   }
 
-  return { failure }
+  return { failure, still }
+}
+
+/**
+ * A picture in place of a canvas that nobody draws on. The browser goes through all canvases whenever anything on the
+ * page changes, and there may be twenty.
+ */
+function useStill(target: Readonly<Ref<HTMLCanvasElement | null>>) {
+  const still = shallowRef('')
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(wake)
+
+  function rest(): void {
+    timer = setTimeout(() => {
+      const taken = timer
+      target.value?.toBlob(async (picture) => {
+        const address = picture ? URL.createObjectURL(picture) : ''
+        const image = new Image()
+        image.src = address
+        await image.decode().catch(() => {})
+        if (taken === timer) still.value = address
+        else URL.revokeObjectURL(address)
+      })
+    }, REST_MS)
+  }
+
+  function wake(): void {
+    clearTimeout(timer)
+    timer = undefined
+    URL.revokeObjectURL(still.value)
+    still.value = ''
+  }
+
+  return { still, rest, wake }
 }
