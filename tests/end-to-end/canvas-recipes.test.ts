@@ -70,13 +70,13 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
     mimeType: 'application/json',
     buffer: Buffer.from('ÿØÿà'),
   })
-  await page.getByText('Import failed').waitFor()
+  await page.getByText('Import failed', { exact: true }).waitFor()
   await page.locator('input[accept*=json]').setInputFiles({
     name: 'ink.json',
     mimeType: 'application/json',
     buffer: readFileSync(file),
   })
-  await page.getByText('Recipe imported').waitFor()
+  await page.getByText('Recipe imported', { exact: true }).waitFor()
   assert.equal(await rows.count(), 2)
 
   await openCanvas(own.id)
