@@ -1,14 +1,24 @@
-import { Group, Mesh, MeshBasicMaterial, type PerspectiveCamera, SphereGeometry, Vector3 } from 'three'
+import {
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  type PerspectiveCamera,
+  type Ray,
+  SphereGeometry,
+  type Vector3,
+} from 'three'
 import type { HandleSpec } from './pose-figure.ts'
-import { setGrip } from './shapes.ts'
 
 /** So near to the pointer a handle has its full size; it begins to grow this much further out. */
 const NEAR_PX = 32
 const GROWING_PX = 60
+/** A dot is small. It can also be taken from so many of its radii beside it. */
+const REACH = 2.7
 
 export interface PoseHandles {
   object: Group
-  grips: Mesh[]
+  /** What is pulled from where the pointer shows: the dot that is seen there, else the nearest one within reach. */
+  gripAt: (ray: Ray) => string | null
   /** Moves them to what they follow. They are as large on the picture, however far away that is. */
   update: (camera: PerspectiveCamera, active: string | null, pixelsAway: (place: Vector3) => number) => void
 }
@@ -20,15 +30,24 @@ export function createPoseHandles(specs: readonly HandleSpec[]): PoseHandles {
     const dot = new Group()
     const halo = sphere(1.42, 0xffffff, 1)
     const core = sphere(1, color, 2)
-    const pick = setGrip(sphere(2.7, 0xffffff, 0), grip)
-    pick.visible = false
-    object.add(dot.add(halo, core, pick))
-    return { grip, size, follows, dot, halo, core, pick }
+    object.add(dot.add(halo, core))
+    return { grip, size, follows, dot, halo, core }
   })
 
   return {
     object,
-    grips: handles.map(({ pick }) => pick),
+    gripAt(ray) {
+      const near = handles
+        .map(({ grip, dot: { position, scale } }) => ({
+          grip,
+          radiiAway: ray.distanceToPoint(position) / scale.x,
+          depth: ray.origin.distanceTo(position),
+        }))
+        .filter(({ radiiAway }) => radiiAway < REACH)
+      const seen = near.filter(({ radiiAway }) => radiiAway < 1).toSorted((a, b) => a.depth - b.depth)
+      const [nearest] = near.toSorted((a, b) => a.radiiAway - b.radiiAway)
+      return (seen[0] ?? nearest)?.grip ?? null
+    },
     update(camera, active, pixelsAway) {
       const halfHeight = Math.tan((camera.fov * Math.PI) / 360)
       for (const { grip, size, follows, dot, halo, core } of handles) {

@@ -74,13 +74,17 @@ export function createPosingStage(
   function draw(): void {
     request = 0
     ring?.follow()
-    handles.update(camera, active, pixelsFromPointer)
+    placeHandles()
     try {
       drawPicture(posed, canvas)
       events.draw()
     } catch (cause) {
       events.draw(cause)
     }
+  }
+
+  function placeHandles(): void {
+    handles.update(camera, active, pixelsFromPointer)
   }
 
   /** In pixels of the layout: a canvas of nodes may show the page larger or smaller. */
@@ -107,9 +111,14 @@ export function createPosingStage(
   }
 
   /** Handles come first: they also lead to what is hidden behind the body. */
-  function gripAt(point: ScreenPoint): string | null {
-    const caster = rayThrough(point)
-    for (const layer of [handles.grips, ring ? [ring.grip] : [], figure.grips()]) {
+  function gripAtPointer(): string | null {
+    if (!pointer) return null
+    // They have grown since the last drawing if the pointer has come near.
+    placeHandles()
+    const caster = rayThrough(pointer)
+    const handle = handles.gripAt(caster.ray)
+    if (handle) return handle
+    for (const layer of [ring ? [ring.grip] : [], figure.grips()]) {
       const [hit] = caster.intersectObjects([...layer], false)
       if (hit) return gripOf(hit.object) ?? null
     }
@@ -129,12 +138,13 @@ export function createPosingStage(
     },
     hover(point) {
       pointer = point
-      active = point && gripAt(point)
+      active = gripAtPointer()
       requestDrawing()
       return active !== null
     },
     grab(point, { shiftKey, mirror }) {
-      const grip = gripAt(point)
+      pointer = point
+      const grip = gripAtPointer()
       const pull = grip && figure.grab(grip, aimAt(point, shiftKey), mirror)
       // The picture may be shown larger or smaller than it is laid out.
       orbit.rotateSpeed = canvas.clientHeight / canvas.getBoundingClientRect().height
@@ -150,7 +160,7 @@ export function createPosingStage(
           return figure.read()
         },
         release() {
-          active = null
+          active = gripAtPointer()
           orbit.enabled = true
           requestDrawing()
         },
