@@ -1,6 +1,6 @@
 import { readBrand } from './brand-models/known-brand.ts'
 import type { Seeded } from './seeded.ts'
-import { BACKGROUNDS, type MarkWeight, thingPath, thingsIn } from './things.ts'
+import { BACKGROUNDS, type MarkWeight, objectsIn, thingPath, thingsIn } from './things.ts'
 
 /** Logos as a vector model returns them: black and white shapes on a white sheet, one over the other. */
 
@@ -154,7 +154,8 @@ export const REFINEMENT = 'The whole mark now stands smaller inside one thin rin
 /** The mark that the prompt describes, else any. */
 export function drawMark(prompt: string, chance: Seeded): { svg: string; isPicture: boolean } {
   const name = /final logo artwork for "([^"]*)"/.exec(prompt)?.[1] ?? ''
-  const [thing] = /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
+  const [thing = thingOfRecipe(prompt)] =
+    /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
   const mark = MARKS.find(({ idea }) => prompt.includes(idea)) ?? chance.pick(MARKS)
   const drawing = thing ? drawThingMark(thing, name) : mark.draw(name)
   const body = prompt.includes(REFINEMENT)
@@ -165,6 +166,16 @@ export function drawMark(prompt: string, chance: Seeded): { svg: string; isPictu
     svg: `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE}" height="${SIDE}" viewBox="0 0 ${SIDE} ${SIDE}" preserveAspectRatio="none">${sheet}${body}</svg>`,
     isPicture: (!thing && mark.isPicture) ?? false,
   }
+}
+
+/** The canvas has a recipe for logos, at whose end stands what somebody has in mind. */
+export function asksForLogo(prompt: string): boolean {
+  return /^Design (?:one|an) original (?:vector )?logo/.test(prompt)
+}
+
+function thingOfRecipe(prompt: string): string | undefined {
+  const [thing] = asksForLogo(prompt) ? objectsIn(prompt.split('\n\n').at(-1) ?? '') : []
+  return thing && `The ${thing.name.replaceAll('-', ' ')} stands alone in the middle, drawn ${WEIGHTS.fill}.`
 }
 
 type Fill = (d: string, transform?: string) => string

@@ -71,7 +71,7 @@ export const TASK_REPLIES: {
       const options = slots.map(([, slot, carrier]) => ({
         slot: Number(slot),
         title: `A morning with ${carrier}`,
-        prompt: `The reference artwork as ${carrier} fills most of the frame. It stands in a tiled stairwell with an oak handrail. Low sun falls through a side window, warm and hard. Seen at eye level through a normal lens.`,
+        prompt: `The reference artwork as ${carrier} fills most of the frame. It stands ${MOCKUP_PLACES[Number(slot) % MOCKUP_PLACES.length]}. Low sun falls from the side, warm and hard. Seen at eye level through a normal lens.`,
       }))
       return JSON.stringify({ options })
     },
@@ -117,7 +117,12 @@ export const TASK_REPLIES: {
   { system: /^You are the social media director/, reply: replyWithOpeningPosts },
 ]
 
-/** What stands in each numbered region of a photo. */
+const MOCKUP_PLACES = [
+  'on an oak table by the window',
+  'in a street with old brick houses',
+  'on a stone quay by the sea',
+]
+
 /** "a red fox asleep in snow": "Red Fox Asleep". */
 function nameCanvas(prompt: string): string {
   const words = prompt.match(/[\p{L}\d]+/gu) ?? []
@@ -128,6 +133,7 @@ function nameCanvas(prompt: string): string {
     .join(' ')
 }
 
+/** What stands in each numbered region of a photo. */
 function replyWithRegions(user: string): string {
   const regions = [...user.matchAll(/^R(\d) \(.*User feedback: "(.*)"$/gm)]
   return JSON.stringify({

@@ -1,8 +1,9 @@
 import sharp, { type Sharp } from 'sharp'
 import { drawBrandPicture } from './brand-pictures.ts'
 import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
-import { drawMark } from './marks.ts'
+import { asksForLogo, drawMark } from './marks.ts'
 import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
+import { drawRecipePicture } from './recipe-pictures.ts'
 import { type Seeded, seeded } from './seeded.ts'
 import { drawSetting } from './settings.ts'
 import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
@@ -37,10 +38,11 @@ let drawn = 0
 export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer> {
   const number = (drawn += 1)
   const chance = seeded(`${number} ${request.prompt}`)
-  if (/vector/i.test(request.model)) {
+  const drawsVectors = /vector/i.test(request.model)
+  if (drawsVectors || asksForLogo(request.prompt)) {
     const mark = drawMark(request.prompt, chance)
     const drawing = Buffer.from(mark.svg)
-    return mark.isPicture
+    return mark.isPicture || !drawsVectors
       ? answer(await sharp(drawing).png().toBuffer(), 'image/png')
       : answer(drawing, 'image/svg+xml')
   }
@@ -86,8 +88,11 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     (namesReferences || !reference) && (await drawBrandPicture(request.prompt, references, size, chance))
   if (forBrand) return sharp(svg(size, forBrand))
   const scene = drawSetting(wish, size, chance)
-  if (namesReferences) return putIntoScene(references, size, scene)
-  if (reference) return repaint(reference, size, chance)
+  if (namesReferences || references.length > 1) return putIntoScene(references, size, scene)
+  if (reference) {
+    const ofRecipe = await drawRecipePicture(request.prompt, bytesOf(reference), size, chance)
+    return ofRecipe ?? repaint(reference, size, chance)
+  }
   return sharp(svg(size, scene + subject))
 }
 

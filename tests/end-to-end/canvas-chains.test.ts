@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'playwright-core'
 import type { PortId } from '#shared/canvas/node-ports.ts'
@@ -7,7 +9,7 @@ import { prepareStudio } from './support/prepared-studio.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
 const MODEL = 'bytedance/seedream-5'
-const { services, open, close } = await prepareStudio()
+const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 let studio = await open()
 const { openRouter } = services
@@ -144,4 +146,6 @@ test('a studio that was killed while a chain runs has what was paid for, and a c
     return statuses.includes('prompt completed') && !statuses.some((status) => status.endsWith('processing'))
   })
   assert(await studio.page.getByRole('button', { name: 'Run chain (4)' }).isEnabled())
+  // The effect had made its picture for the step that was cut short.
+  await until(() => !readdirSync(join(dataFolder, 'media')).some((name) => name.startsWith('shader-')))
 })

@@ -7,6 +7,7 @@ import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { getGeneratedImage } from '#main/generation/generation-records.ts'
 import { writeShaderResult } from '#main/media/shader-results.ts'
 import { CUTOUT_BOARD_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { isUpscaleScale } from '#shared/media/upscale-recipe.ts'
 import { isRecord } from '#shared/records.ts'
 import { startCutoutJob, startUpscaleJob, validateLocalJobFields } from './local-jobs.ts'
@@ -34,8 +35,11 @@ export function registerLocalJobsIpc(handle: Handle): void {
   })
   registerHandlers(handle, shaderMembers, {
     writeShader: async (result) => {
-      const { data, effect } = isRecord(result) ? result : {}
-      const written = await writeShaderResult(data)
+      const { data, effect, isStep } = isRecord(result) ? result : {}
+      const written = await writeShaderResult(
+        data,
+        isStep === true ? PICTURE_KINDS.effectStep.prefix : undefined,
+      )
       if (written.ok && effect === 'grade') trackTelemetry('create', { kind: 'grade' })
       return written
     },

@@ -6,7 +6,10 @@ import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.t
 import { shortMediaId } from './media-names.ts'
 
 /** Stores a picture that the interface's shader renderer has drawn. */
-export async function writeShaderResult(data: unknown): Promise<MediaWriteResult> {
+export async function writeShaderResult(
+  data: unknown,
+  prefix: string = SHADER_FILE_PREFIX,
+): Promise<MediaWriteResult> {
   if (!(data instanceof ArrayBuffer) || data.byteLength === 0 || data.byteLength > SHADER_MAX_BYTES) {
     return { ok: false, error: 'Invalid image data.' }
   }
@@ -18,7 +21,7 @@ export async function writeShaderResult(data: unknown): Promise<MediaWriteResult
       return { ok: false, error: 'Invalid image data.' }
     }
     if (Math.max(width, height) > SHADER_MAX_SIDE) return { ok: false, error: 'Image too large.' }
-    return await writeGeneratedMediaFile(`${SHADER_FILE_PREFIX}${shortMediaId()}.${extension}`, bytes)
+    return await writeGeneratedMediaFile(`${prefix}${shortMediaId()}.${extension}`, bytes)
   } catch (error) {
     return failureOf(error)
   }

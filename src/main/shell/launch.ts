@@ -11,6 +11,7 @@ import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { clearStepPictures } from '#main/canvas/step-pictures.ts'
 import { characterStore } from '#main/characters/character-store.ts'
 import { resolveGenerationCharacter } from '#main/characters/generation-character.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
@@ -136,6 +137,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
   // Pictures that were whole get their names first: those of a pack that never arrived go after that.
   inBackground('[leftovers]', () => clearLeftovers().finally(clearCutShortImport))
+  inBackground('[canvas]', clearStepPictures)
   keepRunningAfterErrors()
 }
 

@@ -29,6 +29,7 @@ export const PICTURE_KINDS = {
   cutout: { prefix: 'cutout-', drive: 'cutouts' },
   upscale: { prefix: 'upscale-', drive: 'upscales' },
   photoEditWork: { prefix: 'photo-edit-internal-', isHidden: true },
+  effectStep: { prefix: 'shader-step-', isHidden: true },
   characterFace: { prefix: 'character-face-', isHidden: true },
   characterBody: { prefix: 'character-body-', isHidden: true },
 } as const satisfies Record<string, PictureKind>

@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { test } from 'node:test'
+import { clearStepPictures } from '#main/canvas/step-pictures.ts'
 import { sanitizeTitle } from '#main/canvas/orchestration-title.ts'
 import {
   createOrchestration,
@@ -9,6 +12,7 @@ import {
   updateOrchestration,
 } from '#main/canvas/orchestrations.ts'
 import { statement } from '#main/core/database/database.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { emptyGlobals } from '#shared/canvas/canvas-document.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../support/bridge.ts'
@@ -109,4 +113,26 @@ test('a title is bare and short', () => {
     '"': '',
   }
   for (const [reply, title] of Object.entries(titles)) assert.equal(sanitizeTitle(reply), title)
+})
+
+test('a start clears away what cut short chains left between two steps, except what a canvas still shows', async () => {
+  const media = getMediaDirectory()
+  mkdirSync(media, { recursive: true })
+  const names = [
+    'gen-a.png',
+    'shader-a.png',
+    'shader-step-left.png',
+    'shader-step-shown.png',
+    'shader-step-new.png',
+  ]
+  for (const name of names) writeFileSync(join(media, name), 'x')
+  for (const name of names.slice(0, -1)) utimesSync(join(media, name), 1, 1)
+  createOrchestration({
+    nodes: [{ id: 'led', type: 'function', data: { chainedRef: 'shader-step-shown.png' } }],
+  })
+  await clearStepPictures()
+  assert.deepEqual(
+    new Set(readdirSync(media)),
+    new Set(names.filter((name) => name !== 'shader-step-left.png')),
+  )
 })

@@ -25,7 +25,7 @@ export async function renderShaderStep(
     const params = sanitizeShaderParams(effect, node.data[effect.id])
     // The effects come with the first of them: a canvas opens quicker without.
     const { saveShaderResult } = await import('#interface/photo-edit/effects/shader-results.ts')
-    const fileName = await saveShaderResult(input, effect, params)
+    const fileName = await saveShaderResult(input, effect, params, { isStep: true })
     return [{ outputNodeId: node.id, status: 'completed', fileName, error: null }]
   } catch (cause) {
     canvas.updateNodeData(node, { error: failureText(cause) })

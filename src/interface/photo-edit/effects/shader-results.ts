@@ -17,9 +17,10 @@ export async function saveShaderResult(
   fileName: string,
   effect: ShaderEffect,
   params: ShaderParams,
+  { isStep = false } = {},
 ): Promise<string> {
   const data = await renderShaderFile(fileName, effect, params)
-  const answer = await bridge.writeShader({ data, effect: effect.id })
+  const answer = await bridge.writeShader({ data, effect: effect.id, isStep })
   if (!answer.ok) throw new Error(answer.error)
   return answer.fileName
 }
