@@ -30,6 +30,8 @@ const ARM_REACH = BODY_PROPORTIONS.upperArm + BODY_PROPORTIONS.foreArm
 const FOOT_LIFT_HEIGHT = BODY_PROPORTIONS.ankle + 0.09
 /** How far one foot is before the other in a stride. */
 const STRIDE_DEPTH = 0.34
+/** A knee on the ground: with upright thighs, the hips are as high as in a deep crouch. */
+const KNEE_DOWN_HEIGHT = 0.12
 
 const DEGREES = 180 / Math.PI
 
@@ -90,9 +92,9 @@ function cameraHeight(elevation: number): string {
 }
 
 function stance(facts: PoseFacts): string {
-  const { hips, footL, footR } = facts
-  const thighL = thighAngle(facts.hipJointL, facts.kneeL)
-  const thighR = thighAngle(facts.hipJointR, facts.kneeR)
+  const { hips, kneeL, kneeR, footL, footR } = facts
+  const thighL = thighAngle(facts.hipJointL, kneeL)
+  const thighR = thighAngle(facts.hipJointR, kneeR)
   const liftedL = footL.y > FOOT_LIFT_HEIGHT
   const liftedR = footR.y > FOOT_LIFT_HEIGHT
   const depth = footL.z - footR.z
@@ -116,7 +118,8 @@ function stance(facts: PoseFacts): string {
   function mainStance(): string {
     const thigh = (thighL + thighR) / 2
     if (liftedL && liftedR) return 'in mid-air with both feet off the ground'
-    if (hips.y < 0.46) return 'very low to the ground, kneeling or sitting down'
+    if (hips.y < 0.46 || Math.min(kneeL.y, kneeR.y) < KNEE_DOWN_HEIGHT)
+      return 'very low to the ground, kneeling or sitting down'
     if (thigh > 68) return 'seated, hips low and thighs roughly horizontal, knees bent in front'
     if (thigh > 40) return 'crouching, hips dropped low over deeply bent knees'
     if (isStride) return 'mid-stride, one leg swinging past the other'

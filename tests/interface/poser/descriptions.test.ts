@@ -74,6 +74,18 @@ test('feet, arms and torso are told as they are', () => {
   )
 })
 
+test('who kneels upright, on both knees or on one, is not told to stand', () => {
+  const kneeling = (rot: PersonPose['rot']) =>
+    described({ person: { ...presetPose('stand'), rot, root: xyz(0, -0.44, 0) } })
+  const down = xyz(1.5, 0, 0)
+  assert.match(
+    kneeling({ kneeL: down, kneeR: down }),
+    /Stance: The figure is very low to the ground, kneeling/,
+  )
+  const onRight = kneeling({ hipL: xyz(-1.5, 0, 0), kneeL: down, kneeR: down })
+  assert.match(onRight, /kneeling or sitting down, .*own left knee is drawn up further/)
+})
+
 test('a figure is described from its own side, wherever it stands and faces', () => {
   const reaching = presetPose('reach')
   const seen = (person: Partial<PersonPose>) => described({ person: { ...reaching, ...person } })
