@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { BrandEssenceAnswer } from '#bridge/brands.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { buildBrandFacts, buildBrandStyleLayer } from '#shared/brands/brand-prompts.ts'
@@ -34,7 +35,7 @@ export async function resolveBrandEssence(
     const essence = composeBrandEssence(brand, prose, preferBrandStyle)
     return { ok: true, essence, logoFileName: brand.logoFileName }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : 'Failed to build brand essence.' }
+    return { ok: false, error: errorText(error) || 'Failed to build brand essence.' }
   }
 }
 

@@ -1,6 +1,7 @@
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { isRecord } from '#shared/records.ts'
+import { errorText } from './error-text.ts'
 import { PaidCallError } from './paid-call-error.ts'
 
 /**
@@ -9,7 +10,7 @@ import { PaidCallError } from './paid-call-error.ts'
  */
 export function errorMessage(error: unknown, fallback: string, context = 'ipc'): string {
   if (isCodeBug(error)) captureHandled(error, context)
-  return (error instanceof Error && error.message.trim()) || fallback
+  return errorText(error) || fallback
 }
 
 /** `fetch` reports every failed connection as a type error too. */

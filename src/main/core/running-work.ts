@@ -1,4 +1,5 @@
 import { errorMessage } from './channel-errors.ts'
+import { patientTransaction } from './database/database.ts'
 
 export interface RunningWork {
   isRunning: (id: string) => boolean
@@ -17,7 +18,8 @@ export function createRunningWork(scope: string, fallbackError: string): Running
         .catch((error: unknown) => {
           const message = errorMessage(error, fallbackError, scope)
           console.error(`[${scope}]`, id, message)
-          fail(message)
+          // On a full disk the record would otherwise look as if it were being worked on for ever.
+          return patientTransaction(() => fail(message))
         })
         .finally(() => running.delete(id))
     },

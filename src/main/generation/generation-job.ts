@@ -1,4 +1,4 @@
-import { afterCommit, statement } from '#main/core/database/database.ts'
+import { afterCommit, patientTransaction, statement } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { parseReferenceFileNames } from '#main/spending/account/cost-log.ts'
@@ -41,7 +41,8 @@ async function orderImage(row: GeneratedImageRow): Promise<PaidImageResult> {
   try {
     return await buyForRecord(row)
   } catch (error) {
-    settlePaidCall(row.id, { ok: false, error: failureOf(error).error || 'Unknown error' })
+    const { error: reason } = failureOf(error)
+    await patientTransaction(() => settlePaidCall(row.id, { ok: false, error: reason || 'Unknown error' }))
     throw error
   }
 }

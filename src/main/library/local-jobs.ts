@@ -1,5 +1,6 @@
 import type { CutoutPayload, LocalJobPayload } from '#bridge/cutout.ts'
 import type { UpscalePayload } from '#bridge/upscale.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { completeLocalJob, failLocalJob, startLocalJob } from '#main/generation/local-job-records.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
@@ -111,11 +112,13 @@ export async function saveLocalJobResult(
     if (!written.ok) throw new Error(written.error)
     const { fileName } = written
     void prepareLibraryThumbnail(fileName)
-    completeLocalJob(jobId, { fileName, aspectRatio: `${width}:${height}`, outputFormat })
+    await patientTransaction(() =>
+      completeLocalJob(jobId, { fileName, aspectRatio: `${width}:${height}`, outputFormat }),
+    )
     onCompleted?.()
     return { fileName, width, height }
   } catch (error) {
-    failLocalJob(jobId, failureOf(error).error)
+    await patientTransaction(() => failLocalJob(jobId, failureOf(error).error))
     throw error
   }
 }

@@ -1,3 +1,5 @@
+import { errorText } from '#main/core/error-text.ts'
+
 /** How the operations on media answer instead of throwing: `error` is read by the user. */
 export interface Failure {
   ok: false
@@ -5,7 +7,7 @@ export interface Failure {
 }
 
 export function failureOf(error: unknown): Failure {
-  return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  return { ok: false, error: errorText(error) || String(error) }
 }
 
 export async function orFailure<T>(work: () => Promise<T>): Promise<T | Failure> {

@@ -5,6 +5,7 @@ import { basename, dirname, extname, join, resolve } from 'node:path'
 import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import {
   encodeForLibrary,
@@ -12,6 +13,7 @@ import {
   MAX_MEDIA_FILE_BYTES,
   requireUtf8,
 } from './encode-for-library.ts'
+import { failureOf } from './failure.ts'
 import { requireMediaDrive } from './media-drive.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, LONGEST_FILE_NAME, sanitizeFileName } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
@@ -153,7 +155,7 @@ export function describeWriteError(error: unknown, destination: string): string 
   if (code === 'EACCES' || code === 'EPERM') {
     return `No permission to write to the media folder (${dirname(destination)}).`
   }
-  return WRITE_ERRORS[code] ?? (error instanceof Error ? error.message : String(error))
+  return WRITE_ERRORS[code] ?? failureOf(error).error
 }
 
 const WRITE_ERRORS: Record<string, string> = {
@@ -262,6 +264,6 @@ export async function isFolderWritable(folder: string): Promise<{ ok: true } | {
     await unlink(probe)
     return { ok: true }
   } catch (error) {
-    return { ok: false, error: (error instanceof Error && error.message) || 'Folder is not writable.' }
+    return { ok: false, error: errorText(error) || 'Folder is not writable.' }
   }
 }

@@ -2,6 +2,7 @@ import type { Rgb } from '#shared/colors.ts'
 import { KEY_COLOR } from '#shared/generation/key-colors.ts'
 import type { CutoutQuality } from '#shared/media/cutout-recipe.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
+import { failureOf } from './failure.ts'
 import { findMediaFile } from './media-folder.ts'
 import { checkModelObtainable, ensureModel, modelPath } from './model-files.ts'
 import type { ModelKey } from './model-sources.ts'
@@ -88,7 +89,7 @@ export async function removeBackgroundFromPath(
     const { png, width, height } = answer
     return { ok: true, data: Buffer.from(png), width, height, elapsedMs: performance.now() - startedAt }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return failureOf(error)
   }
 }
 

@@ -267,6 +267,17 @@ export async function photoEditInternalFiles(
   return [...new Set([...sourceFileNames, ...named, ...left])].filter(isInternal)
 }
 
+const WORKING_FILE = new RegExp(`^${PHOTO_EDIT_INTERNAL_PREFIX}(.+)-(?:base|map|ref-\\d+)\\.png$`)
+
+/** What was written for models to see, with the version that it was written for. */
+export async function listWorkingFiles(): Promise<{ fileName: string; versionId: string }[]> {
+  const names = await listMediaFolder()
+  return names.flatMap((fileName) => {
+    const versionId = WORKING_FILE.exec(fileName)?.[1]
+    return versionId ? [{ fileName, versionId }] : []
+  })
+}
+
 function isInternal(name: unknown): name is string {
   return typeof name === 'string' && name.startsWith(PHOTO_EDIT_INTERNAL_PREFIX)
 }

@@ -13,7 +13,7 @@ import {
   type PhotoEditRegion,
 } from '#shared/photo-edit/photo-edit.ts'
 import { isRecord, parseJsonOrNull, parseListOrNull } from '#shared/records.ts'
-import { photoEditInternalFiles, removePhotoEditReferences } from './photo-edit-media.ts'
+import { listWorkingFiles, photoEditInternalFiles, removePhotoEditReferences } from './photo-edit-media.ts'
 
 export const PHOTO_EDIT_LOST_ERROR = 'Generation interrupted. Check the generation log before trying again.'
 
@@ -248,6 +248,20 @@ export async function deletePhotoEditHistory(id: string): Promise<void> {
     // The history is gone all the same; what is left stays hidden.
     console.error('[photo-edit]', id, error)
   }
+}
+
+/** Removes the working files of edits that the last exit cut short. */
+export async function clearInterruptedEdits(): Promise<void> {
+  const left = (await listWorkingFiles()).filter(({ fileName, versionId }) => {
+    if (getPhotoEditVersion(versionId)?.status === 'processing') return false
+    // A record of the cost log names the map.
+    return !fileName.endsWith('-map.png') || !wasOrdered(versionId)
+  })
+  await removePhotoEditReferences(left.map(({ fileName }) => fileName))
+}
+
+function wasOrdered(versionId: string): boolean {
+  return statement('SELECT 1 FROM generated_images WHERE order_id = ?').get(versionId) !== undefined
 }
 
 async function internalFilesOfOthers(): Promise<Set<string>> {

@@ -6,7 +6,7 @@ import { shellMembers } from '#bridge/shell.ts'
 import { appVersion } from '#desktop/app.ts'
 import { writeClipboardText } from '#desktop/clipboard.ts'
 import { openExternal, openOwnAddress } from '#desktop/shell.ts'
-import { tryAnswer } from '#main/core/channel-errors.ts'
+import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { getDeviceIdentity } from '#main/core/maker/device-identity.ts'
 import { adminApiOrigin, serviceOrigin } from '#main/core/origins.ts'
@@ -31,10 +31,11 @@ export function registerAppIpc(handle: Handle): void {
   })
   registerHandlers(handle, appSettingsMembers, {
     getAppSetting: readRendererSetting,
-    setAppSetting: (request) => {
-      const { key, value } = isRecord(request) ? request : {}
-      return writeRendererSetting(key, value)
-    },
+    setAppSetting: (request) =>
+      passAnswer('Failed to save the setting.', () => {
+        const { key, value } = isRecord(request) ? request : {}
+        return writeRendererSetting(key, value)
+      }),
   })
   registerHandlers(handle, shellMembers, {
     openExternalUrl: (url) =>

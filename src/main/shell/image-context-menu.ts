@@ -3,6 +3,7 @@ import { copyImageAt } from '#desktop/clipboard.ts'
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { showPopUpMenu } from '#desktop/pop-up-menu.ts'
 import type { DesktopWindow, ImageClick } from '#desktop/windows.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
 import { copyImageFileToClipboard } from '#main/media/copy-image.ts'
 import { resolveAppMediaFilePath } from './url-schemes.ts'
@@ -37,13 +38,12 @@ async function copyImage(window: DesktopWindow, click: ImageClick): Promise<void
 }
 
 async function tellFailure(window: DesktopWindow, error: unknown): Promise<void> {
-  const reason = error instanceof Error ? error.message : ''
   await showMessageBox(
     {
       kind: 'error',
       title: 'Lunet',
       message: 'Could not copy image',
-      detail: reason || 'Please try again.',
+      detail: errorText(error) || 'Please try again.',
       buttons: ['OK'],
       defaultButton: 'OK',
       dismissButton: 'OK',

@@ -37,6 +37,7 @@ import { noteMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { setupSocialRaster } from '#main/media/social-raster.ts'
 import { pruneSocialThumbs } from '#main/social/social-thumbs.ts'
+import { clearInterruptedEdits } from '#main/photo-edit/photo-edit-store.ts'
 import { clearCutShortImport } from '#main/packs-export/pack-import.ts'
 import { loadActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/spending/account/reconciliation.ts'
@@ -136,7 +137,9 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   inBackground('[brand-logo:migrate]', repairBrandLogos)
   inBackground('[media-drive]', () => noteMediaDrive(getMediaDirectory()))
   // Pictures that were whole get their names first: those of a pack that never arrived go after that.
-  inBackground('[leftovers]', () => clearLeftovers().finally(clearCutShortImport))
+  inBackground('[leftovers]', () =>
+    clearLeftovers().finally(clearCutShortImport).finally(clearInterruptedEdits),
+  )
   inBackground('[canvas]', clearStepPictures)
   keepRunningAfterErrors()
 }

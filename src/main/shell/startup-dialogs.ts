@@ -5,12 +5,13 @@ import { openPath } from '#desktop/shell.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { databaseBackupDir } from '#main/core/database/database-launch.ts'
+import { errorText } from '#main/core/error-text.ts'
 
 /** Tells the user why the studio can't start, and ends it. */
 export async function failStartup(error: unknown): Promise<void> {
   captureHandled(error, 'startup')
   for (const window of allWindows()) window.close()
-  const reason = error instanceof Error ? error.message : String(error)
+  const reason = errorText(error) || String(error)
   try {
     await offerWaysOut(reason)
   } catch (failure) {

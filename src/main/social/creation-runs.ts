@@ -1,4 +1,6 @@
 import { broadcast } from '#main/core/broadcast.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { isSocialPostBusy, type SocialCreation, type SocialCreationRun } from '#shared/social/social-posts.ts'
 import { getSocialCreation, updateSocialCreation } from './social-creations.ts'
 import { requirePost } from './social-requests.ts'
@@ -63,18 +65,20 @@ export async function carryOutRun(
   { label, fallback }: RunOptions,
   work: () => Promise<unknown>,
 ): Promise<void> {
+  let failure: string | null = null
   try {
     await work()
-    finishRun(id, null)
   } catch (error) {
     // Nobody misses work on a post that was deleted meanwhile.
     if (getSocialCreation(id)) console.error(`[social] ${label} failed`, id, error)
-    finishRun(id, failureText(error, fallback))
+    failure = failureText(error, fallback)
   }
+  // The post stays locked while a full disk can't take the end of its run.
+  await patientTransaction(() => finishRun(id, failure))
 }
 
 export function failureText(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
+  return errorText(error) || fallback
 }
 
 /** Waits for all parts of a piece of work. Those that failed don't take the others with them, and are told together. */

@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import {
+  clearInterruptedEdits,
   deletePhotoEditHistory,
   finishPhotoEditVersion,
   getPhotoEditHistory,
@@ -16,6 +19,7 @@ import {
   PHOTO_EDIT_LOST_ERROR,
   reservePhotoEditVersion,
 } from '#main/photo-edit/photo-edit-store.ts'
+import { insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import type { PhotoEditHistory } from '#shared/photo-edit/photo-edit-history.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
@@ -111,5 +115,32 @@ test('a deleted history takes its working files along and leaves the pictures', 
       'photo-edit-internal-raw-stays.png',
       'source.png',
     ].toSorted(),
+  )
+})
+
+test('working files of an edit that was cut short go with the next start, a map that the log names stays', async () => {
+  migrateGeneratedImages()
+  const photo = openPhotoEditHistory('interrupted.png')
+  const request = { editId: photo.id, parentVersionId: rootOf(photo) }
+  for (const requestId of ['asked', 'prepared']) {
+    reservePhotoEditVersion({ ...request, requestId })
+    finishPhotoEditVersion(requestId, { error: PHOTO_EDIT_LOST_ERROR })
+  }
+  reservePhotoEditVersion({ ...request, requestId: 'running' })
+  insertOpenRouterLogRow({ kind: 'image', modelId: 'maker/model', prompt: 'A kite', orderId: 'asked' })
+  const media = getMediaDirectory()
+  const names = ['asked', 'prepared', 'running'].flatMap((id) =>
+    ['base', 'map', 'ref-0'].map((part) => `photo-edit-internal-${id}-${part}.png`),
+  )
+  for (const name of names) writeFileSync(join(media, name), 'x')
+  await clearInterruptedEdits()
+  assert.deepEqual(
+    readdirSync(media).filter((name) => names.includes(name)),
+    [
+      'photo-edit-internal-asked-map.png',
+      'photo-edit-internal-running-base.png',
+      'photo-edit-internal-running-map.png',
+      'photo-edit-internal-running-ref-0.png',
+    ],
   )
 })

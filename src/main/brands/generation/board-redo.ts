@@ -1,4 +1,5 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
@@ -46,9 +47,13 @@ async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
     const message = errorMessage(error, 'Image generation failed.', 'brand-image')
-    updateBrandMoodImage(brand.id, { ...panel.image, status: 'failed', error: message })
+    await patientTransaction(() =>
+      updateBrandMoodImage(brand.id, { ...panel.image, status: 'failed', error: message }),
+    )
   }
-  if (!isBrandGenerationActive(brand.id)) finalizeBrandStatus(brand.id)
+  await patientTransaction(() => {
+    if (!isBrandGenerationActive(brand.id)) finalizeBrandStatus(brand.id)
+  })
 }
 
 /** Draws every picture of the board again, each on its own model. */

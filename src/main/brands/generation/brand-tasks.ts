@@ -1,4 +1,5 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { type Brand, type BrandStatus, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -54,12 +55,12 @@ async function runTask(
   } catch (error) {
     const message = errorMessage(error, fallbackError, logScope)
     console.error(logScope, id, message)
-    failLaunchedBrandGeneration(id, message)
+    await patientTransaction(() => failLaunchedBrandGeneration(id, message))
   } finally {
     work.tasks -= 1
     if (work.tasks === 0) activeBrandGenerations.delete(id)
   }
-  if (work.tasks === 0) settleLeftBrand(id, work)
+  if (work.tasks === 0) await patientTransaction(() => settleLeftBrand(id, work))
 }
 
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */

@@ -2,6 +2,7 @@ import { DESK } from '#shared/brands/brand-plan.ts'
 import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
@@ -109,7 +110,11 @@ async function drawCustomImages(brand: Brand, customOrder: CustomOrder): Promise
     )
   } catch (error) {
     const message = errorMessage(error, 'Brand style resolution failed.', 'brand-custom')
-    for (const image of images) updateBrandMoodImage(brand.id, { ...image, status: 'failed', error: message })
+    await patientTransaction(() => {
+      for (const image of images) {
+        updateBrandMoodImage(brand.id, { ...image, status: 'failed', error: message })
+      }
+    })
   }
   return images
 }

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { patientTransaction } from '#main/core/database/database.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
@@ -71,7 +73,7 @@ export async function runImagePanel(brand: PanelBrand, panel: Panel): Promise<{ 
     })
     return { retryable: false }
   } catch (error) {
-    failPicture(brand.id, image, error)
+    await failPicture(brand.id, image, error)
     return { retryable: error instanceof ModelFailure }
   }
 }
@@ -219,11 +221,13 @@ function recipeTitle(brand: PanelBrand): string {
   return brandRecipeTitle(brand, 'Brand mood board')
 }
 
-function failPicture(brandId: string, image: MoodImage, error: unknown): void {
+async function failPicture(brandId: string, image: MoodImage, error: unknown): Promise<void> {
   const message = failureMessage(error)
   console.error('[brand-image]', brandId, image.id, message)
   try {
-    updateBrandMoodImage(brandId, { ...image, status: 'failed', fileName: null, error: message })
+    await patientTransaction(() =>
+      updateBrandMoodImage(brandId, { ...image, status: 'failed', fileName: null, error: message }),
+    )
     tellOfBoardPicture(brandId)
   } catch (unwritten) {
     // The other pictures of the batch go on; this one is settled at the next start.
@@ -232,5 +236,5 @@ function failPicture(brandId: string, image: MoodImage, error: unknown): void {
 }
 
 function failureMessage(error: unknown): string {
-  return (error instanceof Error && error.message.trim()) || 'Image generation failed.'
+  return errorText(error) || 'Image generation failed.'
 }

@@ -1,3 +1,5 @@
+import { patientTransaction } from '#main/core/database/database.ts'
+import { errorText } from '#main/core/error-text.ts'
 import type { Brand, BrandBuildState } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
@@ -32,10 +34,9 @@ export async function runBuildStep(
   } catch (error) {
     const current = live()
     if (!current) return
-    const hasText = error instanceof Error && error.message.trim() !== ''
-    const failure = hasText ? error : new Error(fallbackError, { cause: error })
-    setBrandBuildState(id, failed(current, failure.message))
-    throw failure
+    const text = errorText(error)
+    await patientTransaction(() => setBrandBuildState(id, failed(current, text || fallbackError)))
+    throw text ? error : new Error(fallbackError, { cause: error })
   }
 }
 

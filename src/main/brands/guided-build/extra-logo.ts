@@ -1,3 +1,4 @@
+import { patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands/brands.ts'
@@ -100,7 +101,8 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
     if (!logo) throw new Error('Logo generation failed. Try again.')
     change({ ...logo, status: 'completed', error: null })
   } catch (error) {
-    change({ status: 'failed', error: failureOf(error).error || 'Logo generation failed.' })
+    const { error: reason } = failureOf(error)
+    await patientTransaction(() => change({ status: 'failed', error: reason || 'Logo generation failed.' }))
   } finally {
     activeBrandLogoGenerations.delete(brand.id)
   }

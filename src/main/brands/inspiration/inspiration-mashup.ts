@@ -1,3 +1,5 @@
+import { patientTransaction } from '#main/core/database/database.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { defineSheetUse, drawStyleSheetFor } from '#main/styles/style-sheet-image.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
@@ -96,9 +98,9 @@ async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: W
       internal: true,
     })
   } catch (error) {
-    const message = error instanceof Error ? error.message : 'Could not draw the style.'
+    const message = errorText(error) || 'Could not draw the style.'
     console.error('[brand-inspiration] mashup', brand.id, message)
-    settleMashup(wanted, { mashupStatus: 'error', error: message })
+    await patientTransaction(() => settleMashup(wanted, { mashupStatus: 'error', error: message }))
   }
 }
 

@@ -44,11 +44,11 @@ async function oldEntries(folder: string, pattern: RegExp): Promise<string[]> {
 async function settleUnnamedFile(folder: string, unnamed: string): Promise<void> {
   const path = join(folder, unnamed)
   const name = UNNAMED.exec(unnamed)?.[1] ?? ''
-  const taken = await stat(join(folder, name)).then(
-    ({ size }) => size > 0,
-    () => false,
-  )
-  if (!taken && isMediaFileName(name) && (await isWholeImage(await readFile(path)))) {
+  const image = await readFile(path)
+  const named = await readFile(join(folder, name)).catch(() => Buffer.alloc(0))
+  // A paid picture is finished once more by this run, under the same name.
+  if (image.equals(named)) return rm(path, { force: true })
+  if (named.length === 0 && isMediaFileName(name) && (await isWholeImage(image))) {
     return rename(path, join(folder, name))
   }
   await rescue(path)

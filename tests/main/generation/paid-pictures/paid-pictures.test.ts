@@ -97,6 +97,7 @@ test('as many pictures are bought at once as the disk has room for', async () =>
 test('what crashes have left is cleared away, but no picture', async () => {
   const media = getMediaDirectory()
   const half = picture.subarray(0, picture.length / 2)
+  const otherPicture = await sharp(picture).negate().png().toBuffer()
   const cutout = join(temporary, 'corvane-cutout-abc123')
   mkdirSync(cutout)
   const left: [path: string, content: Buffer | string][] = [
@@ -106,7 +107,8 @@ test('what crashes have left is cleared away, but no picture', async () => {
     [join(media, '.gen-unnamed.png.0123abcd.part'), picture],
     [join(media, '.gen-torn.png.0123abcd.part'), half],
     [join(media, 'pose-1.png'), picture],
-    [join(media, '.pose-1.png.0123abcd.part'), picture],
+    [join(media, '.pose-1.png.0123abcd.part'), otherPicture],
+    [join(media, '.pose-1.png.4567abcd.part'), picture],
     [join(media, 'half-but-named.png'), half],
     [join(cutout, 'source'), picture],
   ]

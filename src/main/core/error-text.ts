@@ -1,0 +1,26 @@
+const FULL = 'There is no space left on the disk. Make some room, then try again.'
+const READ_ONLY = 'The disk is read-only: nothing can be saved on it.'
+const FAILING = 'The disk could not be read or written. Check that it is connected and has free space.'
+
+/** By the codes of the system. */
+const DISK_ERRORS: Record<string, string> = {
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  EROFS: READ_ONLY,
+  EIO: FAILING,
+}
+
+/** By the lower byte of SQLite's codes. */
+const DATABASE_ERRORS: Record<number, string> = { 8: READ_ONLY, 10: FAILING, 13: FULL, 14: FAILING }
+
+/**
+ * What people read of an error; empty when it says nothing. The system's own words about a disk name codes and calls:
+ * they help nobody.
+ */
+export function errorText(error: unknown): string {
+  if (!(error instanceof Error)) return ''
+  const { code, errcode } = error as Error & { code?: unknown; errcode?: unknown }
+  const sentence =
+    code === 'ERR_SQLITE_ERROR' ? DATABASE_ERRORS[Number(errcode) & 0xff] : DISK_ERRORS[String(code)]
+  return sentence ?? error.message.trim()
+}
