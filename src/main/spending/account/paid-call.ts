@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { hasRoomFor, holdReserve } from '#main/media/disk-room.ts'
 import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, isFolderWritable } from '#main/media/media-folder.ts'
@@ -120,9 +121,12 @@ async function send(
     const category = classifyOpenRouterError({ message: error, ...(answer && { status: answer.status }) })
     if (answer?.usage.generationId) recordUsage(ids.logRowId, answer.usage)
     const unsettled = category === 'timeout'
-    finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
-    // Without an answer the call may still have been billed.
-    if (unsettled) reconcileGeneration(ids.logRowId).catch(() => {})
+    patientTransaction(() =>
+      finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled }),
+    )
+      // Without an answer the call may still have been billed.
+      .then(() => (unsettled ? reconcileGeneration(ids.logRowId) : undefined))
+      .catch((failure: unknown) => captureHandled(failure, 'paid-call'))
     return { ok: false, ...ids, error, errorCategory: category }
   }
   recordUsage(ids.logRowId, parseOpenRouterUsage(data))
@@ -153,6 +157,13 @@ export function settlePaidCall(logRowId: string, outcome: PaidCallOutcome): Erro
   const category = classifyOpenRouterError({ message: outcome.error })
   finalizeOpenRouterLogRow(logRowId, { ...outcome, category })
   return category
+}
+
+/** For an answer that isn't stored with its record: what was paid for is used although the disk is full just now. */
+export function settleAnsweredCall(logRowId: string, outcome: PaidCallOutcome): void {
+  void patientTransaction(() => settlePaidCall(logRowId, outcome)).catch((error: unknown) =>
+    captureHandled(error, 'paid-call'),
+  )
 }
 
 /** A refusal leaves its row in the log like any other failure. */

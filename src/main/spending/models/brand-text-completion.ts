@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type ChatTier, listTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { PaidCallError } from '#main/core/paid-call-error.ts'
-import { type PaidCallResult, runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
+import { type PaidCallResult, runPaidCall, settleAnsweredCall } from '#main/spending/account/paid-call.ts'
 import {
   type ChatCompletionOptions,
   type ChatCompletionResult,
@@ -59,11 +59,11 @@ export async function runBrandTextCompletion(options: BrandTextOptions): Promise
     }
     const { logRowId } = call
     if (completion?.content != null) {
-      settlePaidCall(logRowId, { ok: true })
+      settleAnsweredCall(logRowId, { ok: true })
       return { ...completion, content: completion.content, modelId: attempt.modelId, logRowId, orderId }
     }
     failure = new Error(emptyAnswerError(completion))
-    settlePaidCall(logRowId, { ok: false, error: failure.message })
+    settleAnsweredCall(logRowId, { ok: false, error: failure.message })
   }
   throw failure
 }

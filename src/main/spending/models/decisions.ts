@@ -5,7 +5,7 @@ import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { opaqueModelReference } from '#main/media/model-references.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
-import { runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
+import { runPaidCall, settleAnsweredCall } from '#main/spending/account/paid-call.ts'
 import { openRouterAnswerError } from '#main/spending/openrouter/openrouter-request-error.ts'
 import {
   openRouterBody,
@@ -81,10 +81,10 @@ export async function decide(options: DecisionOptions): Promise<DecisionResult> 
   const error =
     Object.keys(answers).length === 0 ? 'Decision response had no answers.' : options.validate?.(answers)
   if (error) {
-    settlePaidCall(call.logRowId, { ok: false, error })
+    settleAnsweredCall(call.logRowId, { ok: false, error })
     return { ok: false, error, raw }
   }
-  settlePaidCall(call.logRowId, { ok: true })
+  settleAnsweredCall(call.logRowId, { ok: true })
   return { ok: true, answers, raw }
 }
 

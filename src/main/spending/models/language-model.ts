@@ -1,6 +1,6 @@
 import { PaidCallError } from '#main/core/paid-call-error.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
+import { type PaidCallRequest, runPaidCall, settleAnsweredCall } from '#main/spending/account/paid-call.ts'
 import { runChatCompletion, type ChatCompletionOptions } from '#main/spending/openrouter/chat-completion.ts'
 
 type Question = Omit<ChatCompletionOptions, 'apiKey' | 'modelId'>
@@ -25,9 +25,9 @@ export async function askLanguageModel<T>(
   try {
     answer = read(reply)
   } catch (error) {
-    settlePaidCall(result.logRowId, failureOf(error))
+    settleAnsweredCall(result.logRowId, failureOf(error))
     throw error
   }
-  settlePaidCall(result.logRowId, { ok: true })
+  settleAnsweredCall(result.logRowId, { ok: true })
   return answer
 }
