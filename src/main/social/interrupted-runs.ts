@@ -21,8 +21,8 @@ export function failOrphanedSocialRuns(): void {
 function settleRun(stored: SQLOutputValue): SQLOutputValue {
   const run = parseRecordOrNull(stored)
   if (!run || run['error']) return stored
-  // The review of a whole post, which nobody asked for: nobody misses it.
-  if (run['kind'] === 'refine' && run['format'] == null) return null
+  // A review that nobody asked for is missed by nobody. Earlier versions reviewed whole posts.
+  if (run['unasked'] || (run['kind'] === 'refine' && run['format'] == null)) return null
   return JSON.stringify({ ...run, error: SOCIAL_RUN_INTERRUPTED })
 }
 

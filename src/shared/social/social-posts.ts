@@ -24,6 +24,8 @@ export interface SocialCreationRun {
   format: string | null
   startedAt: number
   error: string | null
+  /** Only the review that nobody asked for is still under way. */
+  unasked?: true
 }
 
 /** A post: one message, laid out anew for each of its formats. */

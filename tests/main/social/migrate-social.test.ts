@@ -107,11 +107,12 @@ test('after a crash, posts say what was lost', () => {
     layouts: JSON.stringify({ portrait: pending, square: {} }),
   })
   insertPost('reviewed', { run: JSON.stringify({ ...run, kind: 'refine', format: null }) })
+  insertPost('new', { run: JSON.stringify({ ...run, unasked: true }) })
   insertPost('failed', { run: JSON.stringify({ ...run, error: 'No credit.' }) })
   migrateSocial()
   assert.deepEqual(
-    ['written', 'reviewed', 'failed'].map((id) => requirePost(id).run?.error),
-    [lost, undefined, 'No credit.'],
+    ['written', 'reviewed', 'new', 'failed'].map((id) => requirePost(id).run?.error),
+    [lost, undefined, undefined, 'No credit.'],
   )
   const { layouts, updatedAt } = requirePost('written')
   assert.deepEqual([layouts['portrait']?.pendingError, layouts['square']?.pendingError], [lost, undefined])

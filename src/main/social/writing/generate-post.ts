@@ -13,7 +13,7 @@ import { buildNewPostPrompt } from './new-post-prompt.ts'
 import { describePoolEntries, poolAttachments, type SocialPoolEntry } from './pool-entries.ts'
 import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialPost } from './post-plan.ts'
-import { reviewCreationLayout } from './review-layout.ts'
+import { reviewUnasked } from './review-layout.ts'
 import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
 
 /** What the user wants of a new post. */
@@ -102,7 +102,7 @@ async function writeFirstLayout(
     changes: { look: null },
     exchange: { kind: 'generate', modelId, system, user, response: content },
   })
-  if (ordered.length === 0) await reviewCreationLayout(post.id, format)
+  if (ordered.length === 0) await reviewUnasked(post.id, format)
 }
 
 /** Without any, a post gets the first picture that it may borrow from the brand's board. */

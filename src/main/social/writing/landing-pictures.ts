@@ -14,7 +14,7 @@ import { requirePost } from '../social-requests.ts'
 import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialImages } from './picture-plan.ts'
 import type { SocialPoolEntry } from './pool-entries.ts'
-import { reviewCreationLayout } from './review-layout.ts'
+import { reviewUnasked } from './review-layout.ts'
 
 /** A picture under way to its slot. */
 export interface OrderedPicture {
@@ -89,7 +89,7 @@ export function settleSlot(postId: string, slot: number, outcome: SlotOutcome): 
   if (wasWaiting && isComplete && !isSocialCreationRunning(postId)) {
     startRun(postId, 'refine', primary)
     void carryOutRun(postId, { label: 'review', fallback: 'The post could not be reviewed.' }, () =>
-      reviewCreationLayout(postId, primary),
+      reviewUnasked(postId, primary),
     )
   }
 }

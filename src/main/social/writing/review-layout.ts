@@ -63,6 +63,13 @@ export async function reviewCreationLayout(id: string, format: string): Promise<
   return { verdict: 'fixed', reply }
 }
 
+/** The first review of a post, which nobody asked for: when an exit cuts it off, nothing has failed. */
+export async function reviewUnasked(id: string, format: string): Promise<void> {
+  const run = getSocialCreation(id)?.run
+  if (run) updateSocialCreation(id, { run: { ...run, unasked: true } })
+  await reviewCreationLayout(id, format)
+}
+
 function skipped(reply: string): ReviewVerdict {
   return { verdict: 'skipped', reply }
 }
