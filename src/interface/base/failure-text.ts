@@ -25,6 +25,7 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
+  if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import type { AdminRecipe } from '#shared/maker/admin-recipes.ts'
-import { MODELS, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
+import { MODELS, model, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
 import { storedCanvas } from '../../support/stored-canvas.ts'
 
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
@@ -70,6 +71,19 @@ test('each way of a recipe with its images gives the jobs, shapes and texts that
     assert.equal(results.filter(({ fileName }) => fileName).length, expected.length)
     assert.equal((canvas.node('ink') as NodeOf<'function'>).data.activeRuns ?? 0, 0)
   }
+})
+
+test('results have room for the shape that their model makes of the wanted one', async () => {
+  const supportedParameters = { aspect_ratio: { values: ['1:1', '2:3'] } }
+  const canvas = createLivingCanvas(storedCanvas({ ink: ['function', { recipeId: 'ink' }] }), [
+    { ...model('tall', 4), supportedParameters },
+  ])
+  const recipe = adminRecipeCard(publishedRecipe('ink', { inputMode: 'one-to-many' }))
+  const options = ['a', 'b', 'c'].map((id) => ({ id, prompt: id, aspectRatio: '4:5' }))
+  await runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'tall', refs: ['post.png'], options })
+  const rows = canvas.nodes.flatMap(({ type, position }) => (type === 'output' ? position.y : []))
+  const picture = (DRAWN_SIZES.output.width * 3) / 2
+  assert.ok(Math.max(...rows) - Math.min(...rows) > picture, String(rows))
 })
 
 test('a drawing that no line brings is read as a picture too', async () => {

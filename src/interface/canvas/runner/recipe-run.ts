@@ -1,5 +1,10 @@
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import { ASPECT_RATIO_CHOICES, ratioValue } from '#shared/generation/aspect-ratios.ts'
+import {
+  ASPECT_RATIO_CHOICES,
+  modelAspectRatios,
+  nearestAspectRatio,
+  ratioValue,
+} from '#shared/generation/aspect-ratios.ts'
 import type { RecipeTask } from '#shared/maker/admin-recipes.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { failureText } from '#interface/base/failure-text.ts'
@@ -152,7 +157,13 @@ async function startRecipeGeneration(
     createOutputNode(
       canvas,
       node,
-      { prompt, model: modelId, aspectRatio, outputFormat: 'jpg', imageId },
+      {
+        prompt,
+        model: modelId,
+        aspectRatio: ratioFromModel(canvas, modelId, aspectRatio),
+        outputFormat: 'jpg',
+        imageId,
+      },
       'function-out',
     )
   if (useGenerationKillSwitch().isPaused.value) {
@@ -191,6 +202,12 @@ async function startRecipeGeneration(
   } catch (cause) {
     return failOutput(canvas, place(null), failureText(cause))
   }
+}
+
+/** A model makes the nearest shape that it knows, and its picture needs room for that. */
+function ratioFromModel({ models }: LivingCanvas, modelId: string, wanted: string): string {
+  const known = modelAspectRatios(models.find(({ id }) => id === modelId))
+  return (known && nearestAspectRatio(wanted, known)) ?? wanted
 }
 
 /** Which of the recipe's steps this model does. */
