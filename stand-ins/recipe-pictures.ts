@@ -58,7 +58,7 @@ function drawLines(picture: Sharp): Sharp {
     .greyscale()
     .blur(1.8)
     .convolve({ width: 3, height: 3, kernel: around, scale: 1 })
-    .linear(-30, 350)
+    .linear(-45, 400)
 }
 
 interface MockupScene {
