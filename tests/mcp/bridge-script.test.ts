@@ -39,6 +39,15 @@ test('an assistant may be there before the studio, and stay when it is closed', 
   assert.equal((await assistant.call('list_models')).text, closed.text)
 })
 
+test('a paid order with a member that nobody knows is refused instead of half understood', async () => {
+  const server = await openControlServer()
+  const order = { name: 'Ruth', portraits: ['/home/ruth/portrait.jpg'] }
+  const { refused, text } = await assistant.call('create_character', order)
+  assert.ok(refused)
+  assert.match(text, /portraits/)
+  await server.close()
+})
+
 test('the settings show the assistant as connected before it does anything', async () => {
   const server = await openControlServer()
   const since = Date.now()

@@ -146,7 +146,7 @@ export const exportPost = defineTool({
   name: 'export_post',
   title: 'Export a post',
   description:
-    'Saves a post as PNG files in the library, one for each format, at twice the size in which it is published. Free, takes a few seconds for each. path is where a file lies on this computer; view_images shows it.',
+    'Saves a post as PNG files in the library, one for each format, at about twice the size in which it is published. Free, takes a few seconds for each. path is where a file lies on this computer; view_images shows it.',
   effect: 'changes',
   input: z.object({
     brandId,
