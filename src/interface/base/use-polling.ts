@@ -46,6 +46,11 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
     clearTimeout(timer)
   }
 
+  /** Something is known to have changed. */
+  function hurry(): void {
+    schedule(0)
+  }
+
   function schedule(delayMs: number): void {
     clearTimeout(timer)
     if (mayRead()) timer = setTimeout(tick, delayMs)
@@ -77,5 +82,5 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
   onScopeDispose(stop, true)
   if (during) watch(during, (isWanted) => (isWanted ? start() : stop()), { immediate: true })
 
-  return { start, stop }
+  return { start, stop, hurry }
 }

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
+import { optionalBridge } from '#interface/bridge.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -143,6 +144,11 @@ export function useBrandWorkspace(brandId: string) {
     runningOp.value = null
   }
 
+  // Whoever leaves the page now has read how the work ended: no other page tells them.
+  const stopHearing = optionalBridge.onBrandSettled?.(({ id }) => {
+    if (id === brandId) polling.hurry()
+  })
+
   /** The style sheet of the inspiration is drawn beside everything else. */
   usePolling({
     everyMs: BRAND_POLL_MS,
@@ -151,7 +157,10 @@ export function useBrandWorkspace(brandId: string) {
     apply: acceptBrand,
   })
 
-  onScopeDispose(() => polled.clear())
+  onScopeDispose(() => {
+    polled.clear()
+    stopHearing?.()
+  })
 
   return {
     brandId,

@@ -94,3 +94,15 @@ test('a window that nobody sees asks nothing', async (t) => {
   t.mock.timers.tick(1)
   assert.equal(asked.length, 2)
 })
+
+test('known news is read at once, but only where anybody polls', async (t) => {
+  const { start, hurry } = poll(t)
+  hurry()
+  t.mock.timers.tick(0)
+  assert.equal(asked.length, 0)
+  start()
+  hurry()
+  t.mock.timers.tick(0)
+  await arrive('news')
+  assert.deepEqual(applied, ['news'])
+})
