@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { rmSync, statfsSync } from 'node:fs'
 import { open, rm, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { userDataPath } from '#desktop/app.ts'
@@ -44,6 +44,15 @@ async function writeReserve(): Promise<void> {
   } finally {
     await file.close()
   }
+}
+
+/** The least that the database needs to be opened and to note what happens. */
+const LEAST_ROOM_BYTES = 10_000_000
+
+/** Others may have filled the disk since the last exit: without some room not even the database opens. */
+export function makeRoomToStart(): void {
+  const { blocks, bavail, bsize } = statfsSync(userDataPath())
+  if (blocks > 0 && bavail * bsize < LEAST_ROOM_BYTES) releaseReserve()
 }
 
 /** Makes room for what has arrived. */

@@ -33,6 +33,7 @@ import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/gener
 import { clearLeftovers } from '#main/generation/paid-pictures/leftovers.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { tagGeneratedMediaFile } from '#main/library/library-tagging.ts'
+import { makeRoomToStart } from '#main/media/disk-room.ts'
 import { noteMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { setupSocialRaster } from '#main/media/social-raster.ts'
@@ -96,6 +97,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setupSocialRaster(rendererSecurity().protectWindow)
   serveSchemes()
 
+  makeRoomToStart()
   const { downgrade, previousVersion } = initDatabase()
   if (downgrade && previousVersion && !(await confirmDowngradeLaunch(previousVersion))) {
     return endApplication()
