@@ -71,7 +71,7 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
     buffer: Buffer.from('ÿØÿà'),
   })
   await page.getByText('Import failed', { exact: true }).waitFor()
-  await page.getByText('File does not look like a recipe export.').waitFor()
+  await page.getByText('File does not look like a recipe export.', { exact: true }).waitFor()
   await page.locator('input[accept*=json]').setInputFiles({
     name: 'ink.json',
     mimeType: 'application/json',
