@@ -17,6 +17,9 @@ export const CAMERA_TARGET = xyz(0, 0.95, 0)
 /** How far away the camera is with the usual lens and a zoom of 1. */
 const CAMERA_DISTANCE: Record<PoseMode, number> = { person: 3.4, hand: 2.9 }
 
+/** Beyond it nothing is seen. No lens and zoom lead so far. */
+export const CAMERA_FARTHEST = 100
+
 export type ViewPresetId = 'front' | 'threeQuarter' | 'side' | 'back'
 
 /** Where the camera goes, seen from the figure. */
@@ -35,7 +38,7 @@ export function withCamera(data: ReposerData): SeenData {
   const { camera, mode } = data
   const fov = clampFov(data.fov)
   const distance = camera ? lengthOf(fromTarget(camera)) : 0
-  if (!camera || distance < 0.000_001) {
+  if (!camera || distance < 0.000_001 || distance > CAMERA_FARTHEST) {
     return seenFrom({ ...data, fov, zoom: clampZoom(data.zoom) }, xyz(0, 0.15, CAMERA_DISTANCE[mode]))
   }
   return { ...data, fov, zoom: clampZoom((CAMERA_DISTANCE[mode] * lensFactor(fov)) / distance), camera }

@@ -132,6 +132,13 @@ test('hips and feet keep to the stage', () => {
   assert.ok(standing.place('footR').y > 0.019)
 })
 
+test('damaged data leads neither the figure nor the camera out of the picture', () => {
+  const person = { ...presetPose('stand'), root: xyz(1e300, -9, 0) }
+  const figure = pose({ person, camera: xyz(1e308, 0, 0) })
+  const { x, y, z } = figure.place('chest').project(figure.camera)
+  assert.ok(Math.max(Math.abs(x), Math.abs(y), Math.abs(z)) < 1, `${x} ${y} ${z}`)
+})
+
 test('pressing and releasing Shift in the middle of a pull moves nothing by itself', () => {
   const figure = pose({ person: presetPose('stand') })
   const pull = figure.grab('handL')

@@ -7,6 +7,7 @@ import {
   limbPlaces,
   type PartName,
   type PersonRig,
+  placeHips,
   placeOf,
   reachFor,
   turnPerson,
@@ -21,10 +22,6 @@ export const TURN_RING = 'turn'
 export type PersonGrip = keyof typeof TWISTS | keyof typeof REACHES | 'head' | 'chest' | 'hips'
 
 const OPPOSITE: Record<LimbName, LimbName> = { armL: 'armR', armR: 'armL', legL: 'legR', legR: 'legL' }
-/** How far from the middle of the stage hips can go, and how high. */
-const HIPS_RANGE = 1.4
-const HIPS_LOWEST = 0.3
-const HIPS_HIGHEST = BODY_PROPORTIONS.hipY + 0.5
 const FOOT_LOWEST = 0.02
 const LEG_REACH = 0.999 * (BODY_PROPORTIONS.thigh + BODY_PROPORTIONS.shin)
 
@@ -46,7 +43,7 @@ export function grabPerson(rig: PersonRig, grip: string, aim: Aim, mirror: boole
 function mover(rig: PersonRig, grip: PersonGrip, mirror: boolean): (target: Vector3) => void {
   if (grip === 'head') return (target) => aimHead(rig.parts.neck, target, BODY_PROPORTIONS.headR)
   if (grip === 'chest') return withStandingFeet(rig, leanOver(rig))
-  if (grip === 'hips') return withStandingFeet(rig, (target) => moveHips(rig, target))
+  if (grip === 'hips') return withStandingFeet(rig, (target) => placeHips(rig, target))
 
   const limb = REACHES[grip as keyof typeof REACHES]
   const other = mirror ? OPPOSITE[limb] : null
@@ -94,16 +91,6 @@ function leanOver(rig: PersonRig): (target: Vector3, feet: readonly StandingFoot
 function heightAboveReach(hip: Vector3, foot: Vector3): number {
   const across = Math.hypot(hip.x - foot.x, hip.z - foot.z)
   return hip.y - foot.y - Math.sqrt(Math.max(0, LEG_REACH ** 2 - across ** 2))
-}
-
-function moveHips({ root }: PersonRig, { x, y, z }: Vector3): void {
-  const within = (value: number, lowest: number, highest: number) =>
-    Math.min(highest, Math.max(lowest, value))
-  root.position.set(
-    within(x, -HIPS_RANGE, HIPS_RANGE),
-    within(y, HIPS_LOWEST, HIPS_HIGHEST),
-    within(z, -HIPS_RANGE, HIPS_RANGE),
-  )
 }
 
 function turnByRing(rig: PersonRig, aim: Aim): Pull | null {

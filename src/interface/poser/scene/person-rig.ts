@@ -6,10 +6,14 @@ import {
   type PersonPose,
   SAVED_JOINTS,
 } from '#shared/poser/person-pose.ts'
-import { xyz } from '#shared/poser/pose-values.ts'
+import { clampFinite, type Xyz, xyz } from '#shared/poser/pose-values.ts'
 import { type Chain, plantFeet, solveTwoBone, swivelOf, toTarget } from './solvers.ts'
 
 const BODY = BODY_PROPORTIONS
+/** How far from the middle of the stage hips can go, and how high. */
+const HIPS_RANGE = 1.4
+const HIPS_LOWEST = 0.3
+const HIPS_HIGHEST = BODY.hipY + 0.5
 
 /** Joints, and points that handles and measurements follow. */
 export type PartName = JointName | 'head' | 'handL' | 'handR' | 'footL' | 'footR'
@@ -64,9 +68,19 @@ export function applyPersonPose(rig: PersonRig, pose: PersonPose): void {
     const { x, y, z } = pose.rot[name] ?? xyz(0, 0, 0)
     rig.parts[name].rotation.set(x, y, z)
   }
-  rig.root.position.set(pose.root.x, BODY.hipY + pose.root.y, pose.root.z)
+  const { x, y, z } = pose.root
+  placeHips(rig, xyz(x, BODY.hipY + y, z))
   rig.swivel = { ...pose.swivel }
   turnPerson(rig, pose.yaw)
+}
+
+/** Whatever is asked for, the figure stays in view. */
+export function placeHips({ root }: PersonRig, { x, y, z }: Xyz): void {
+  root.position.set(
+    clampFinite(x, -HIPS_RANGE, HIPS_RANGE),
+    clampFinite(y, HIPS_LOWEST, HIPS_HIGHEST),
+    clampFinite(z, -HIPS_RANGE, HIPS_RANGE),
+  )
 }
 
 export function readPersonRig({ root, parts, yaw, swivel }: PersonRig): PersonPose {

@@ -9,7 +9,7 @@ import {
 } from 'three'
 import type { PoseMode } from '#shared/poser/pose-prompt.ts'
 import type { ReposerData } from '#shared/poser/reposer-data.ts'
-import { CAMERA_TARGET, type SeenData } from '../pose-camera.ts'
+import { CAMERA_FARTHEST, CAMERA_TARGET, type SeenData } from '../pose-camera.ts'
 import { createHandFigure } from './hand-figure.ts'
 import { createPersonFigure } from './person-figure.ts'
 import type { PoseFigure } from './pose-figure.ts'
@@ -42,7 +42,7 @@ export function createPosedScene(data: SeenData): PosedScene {
   fillLight.position.set(-3, 2, -3)
   scene.add(figure.object, new HemisphereLight(0xffffff, 0xb4b8c4, 0.85 * FULL_LIGHT), keyLight, fillLight)
   if (hasGround) scene.add(createGround())
-  const camera = new PerspectiveCamera(data.fov, 1, 0.1, 100)
+  const camera = new PerspectiveCamera(data.fov, 1, 0.1, CAMERA_FARTHEST)
 
   function apply(changed: SeenData): void {
     figure.apply(changed)
