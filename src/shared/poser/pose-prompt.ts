@@ -7,6 +7,8 @@ export interface PoseCapture {
   mode: PoseMode
   /** The pose in English words. */
   description: string
+  /** Why its picture could not be stored, for the user. */
+  failure?: string
 }
 
 interface PoseTexts {

@@ -214,6 +214,22 @@ test('a posed figure that was scrolled out of view still tells its pose', async 
   )
 })
 
+test('a pose whose picture could not be stored says so on its card, until it can be', async () => {
+  const canvas = canvasOf(
+    { prompt: ['prompt', { prompt: 'A dancer' }], pose: ['function', { recipeId: 'bundled-reposer' }] },
+    ['pose.function-out > prompt.image-in'],
+  )
+  const errorWith = async (picture: { fileName: string | null; failure?: string }) => {
+    captureRegistry.register('pose', async () => ({ mode: 'person', description: 'Sitting.', ...picture }))
+    await runPrompt(canvas, 'prompt')
+    captureRegistry.unregister('pose')
+    return (canvas.node('pose') as NodeOf<'function'>).data.error
+  }
+  assert.equal(await errorWith({ fileName: null, failure: 'The disk is full.' }), 'The disk is full.')
+  assert.match(ordered[0]?.fullPrompt ?? '', /POSE\. Place the subject.*\nSitting\./)
+  assert.equal(await errorWith({ fileName: 'pose.png' }), null)
+})
+
 test('somebody who is only named in the prompt counts as wired in', async () => {
   const images: CanvasParts[string] = ['image', { fileNames: ['pot.png'] }]
   const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea with @Anna.' }], images }, [

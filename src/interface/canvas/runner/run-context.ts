@@ -1,4 +1,4 @@
-import { type CanvasGraph, contextNodes } from '#shared/canvas/canvas-graph.ts'
+import { contextNodes } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { findCharacterMentions } from '#shared/characters/character-rules.ts'
 import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
@@ -30,10 +30,14 @@ export async function gatherRunContext(
 }
 
 /** The posed figures that are wired in. Most of the time only those in view have a card to ask. */
-export async function captureReposers(graph: CanvasGraph, promptId: string): Promise<PoseCapture[]> {
+export async function captureReposers(canvas: LivingCanvas, promptId: string): Promise<PoseCapture[]> {
   const captures: PoseCapture[] = []
-  for (const { id, data } of contextNodes(graph, promptId, 'pose')) {
-    captures.push((await captureRegistry.capture(id)) ?? (await captureStoredPose(id, data['reposer'])))
+  for (const node of contextNodes(canvas, promptId, 'pose')) {
+    const capture =
+      (await captureRegistry.capture(node.id)) ?? (await captureStoredPose(node.id, node.data['reposer']))
+    captures.push(capture)
+    // Then the prompt has to do with the words.
+    canvas.updateNodeData(node, { error: capture.failure ?? null })
   }
   return captures
 }

@@ -1,5 +1,6 @@
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
 import type { ReposerData } from '#shared/poser/reposer-data.ts'
+import { failureText } from '#interface/base/failure-text.ts'
 import { savedFileExists, savePoseUpload } from '#interface/media/saved-files.ts'
 import { type SeenData, withCamera } from '../pose-camera.ts'
 import { drawPicture, holdPoseRenderer } from './pose-renderer.ts'
@@ -9,10 +10,12 @@ const POSE_CAPTURE_SIZE = 896
 const POSE_THUMB_SIZE = 128
 const POSE_THUMB_QUALITY = 0.6
 
+type PictureAnswer = Pick<PoseCapture, 'fileName' | 'failure'>
+
 interface StoredPicture {
   /** The pose, view and light that it shows. */
   shows: string
-  fileName: Promise<string | null>
+  answer: Promise<PictureAnswer>
 }
 
 /** The latest picture of each slot: nothing is drawn and written twice. */
@@ -27,7 +30,7 @@ export async function capturePose(slot: string, data: ReposerData): Promise<Pose
   const posed = createPosedScene(seen)
   try {
     const description = posed.figure.describe(posed.camera)
-    return { mode: data.mode, description, fileName: await storedPicture(slot, seen, posed) }
+    return { mode: data.mode, description, ...(await storedPicture(slot, seen, posed)) }
   } finally {
     posed.dispose()
   }
@@ -47,23 +50,23 @@ export function drawPoseThumb(data: ReposerData): string | null {
   }
 }
 
-async function storedPicture(slot: string, data: SeenData, posed: PosedScene): Promise<string | null> {
+async function storedPicture(slot: string, data: SeenData, posed: PosedScene): Promise<PictureAnswer> {
   const shows = JSON.stringify({ ...data, collapsed: null, thumb: null })
   const latest = stored.get(slot)
   if (latest?.shows === shows) {
-    const fileName = await latest.fileName
-    if (fileName && (await savedFileExists(fileName))) return fileName
+    const before = await latest.answer
+    if (before.fileName && (await savedFileExists(before.fileName))) return before
   }
-  const fileName = savePicture(slot, posed, stored.get(slot)?.fileName)
-  stored.set(slot, { shows, fileName })
-  return fileName
+  const answer = savePicture(slot, posed, stored.get(slot)?.answer)
+  stored.set(slot, { shows, answer })
+  return answer
 }
 
 async function savePicture(
   slot: string,
   posed: PosedScene,
-  before?: Promise<string | null>,
-): Promise<string | null> {
+  before?: Promise<PictureAnswer>,
+): Promise<PictureAnswer> {
   // Of two pictures for one file, the later one must stay.
   await before
   try {
@@ -71,11 +74,11 @@ async function savePicture(
       type: 'image/png',
     })
     const answer = await savePoseUpload(file, slot)
-    if (!answer.ok) throw new Error(answer.error)
-    return answer.fileName
+    return answer.ok ? { fileName: answer.fileName } : { fileName: null, failure: failureText(answer) }
   } catch (cause) {
+    // The stage says by itself that nothing can be drawn here.
     console.error('[poser]', cause)
-    return null
+    return { fileName: null }
   }
 }
 
