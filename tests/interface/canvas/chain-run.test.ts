@@ -7,6 +7,7 @@ import { until } from '../../support/until.ts'
 
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
 const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
+const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
 const { readRecipesAnew } = await import('#interface/canvas/recipes/recipe-lists.ts')
 const { computeChainMetrics, computeChainMultiplier } = await import('#interface/canvas/runner/chain-plan.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
@@ -187,6 +188,27 @@ test('scenes are suggested for one picture of a chain, and the user chooses', as
   ])
   await runChain(canvas, 'prompt')
   assert.deepEqual([ofModel('analysis').length, studio.jobs.length], [1, 4])
+})
+
+test('scenes for a drawing stay when a run makes a picture of it', async () => {
+  studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
+  await readRecipesAnew()
+  const scene = { id: 'hero', prompt: 'On a wall.' }
+  const recipeState = { kind: 'mockup-maker', status: 'ready', sourceFileName: 'mark.svg', options: [scene] }
+  const parts: CanvasParts = {
+    mark: ['image', { fileNames: ['mark.svg'] }],
+    mockups: ['function', { recipeId: 'mockups', recipeState }],
+  }
+  studio.documents.set(4, storedCanvas(parts, ['mark.image-out > mockups.image-in'], 4))
+  const open = await openCanvas(4)
+  assert(open.ok)
+  const request = { refs: ['mark.svg'], options: [scene], plannedCount: 1, activeRunCost: 10 }
+  await runChain(open.canvas, 'mockups', request)
+  assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
+  assert.deepEqual(functionData(open.canvas, 'mockups')['recipeState'], {
+    ...mockupStateOf({ data: { recipeState } as object as NodeOf<'function'>['data'] }),
+    sourceFileName: 'mark.jpg',
+  })
 })
 
 test('only a large launch that costs something is asked about', async () => {

@@ -35,6 +35,12 @@ test('results fill a growing square beside their prompt, tall ones without lying
   assert.deepEqual(results(4, '4:5'), square)
   const [, , below] = results(4, '9:16')
   assert(below && below.y - 50 > (288 * 16) / 9)
+  const [first] = results(1, '2:3')
+  const data = { promptNodeId: 'prompt', status: 'processing', imageId: 'job', aspectRatio: '2:3' }
+  const tall = [0, 320].map((x) => ({ id: `${x}`, type: 'output', position: { x: 580 + x, y: 50 }, data }))
+  const { y } = place([prompt, ...tall])
+  // A square below a tall one keeps clear of its frame too.
+  assert(first && y - first.y > 288 * 1.5 + 40, String(y))
 })
 
 test('a taken place moves a result to the nearest free one, and nowhere if all are taken', () => {

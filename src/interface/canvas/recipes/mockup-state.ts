@@ -74,6 +74,15 @@ export function followMockupPicture(canvas: LivingCanvas, node: NodeOf<'function
   if (first && first !== source) canvas.updateNodeData(node, { recipeState: freshMockupState() })
 }
 
+/** A drawing that became a picture still shows the same, and its scenes were paid for. */
+export function keepMockupScenes(canvas: LivingCanvas, renamed: ReadonlyMap<string, string>): void {
+  for (const node of canvas.nodes) {
+    const state = node.type === 'function' && mockupStateOf(node)
+    const sourceFileName = state && renamed.get(state.sourceFileName ?? '')
+    if (sourceFileName) canvas.updateNodeData(node, { recipeState: { ...state, sourceFileName } })
+  }
+}
+
 /** An analysis that the end of the studio has cut short leaves no spinner. */
 export function endCutShortAnalysis(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   const state = mockupStateOf(node)

@@ -68,10 +68,13 @@ function ringOffsets(ring: number): [dx: number, dy: number][] {
 function footprint(node: CanvasNode): Size {
   const size = nodeSize(node, RESULT_SIZES)
   const isComing = node.type === 'output' && node.data.status === 'processing'
-  return isComing ? { ...size, height: Math.max(size.height, resultHeight(node.data.aspectRatio)) } : size
+  return isComing ? { ...size, height: Math.max(size.height, framedHeight(node.data.aspectRatio)) } : size
 }
 
 function resultHeight(aspectRatio: string): number {
-  const picture = RESULT_SIZES.output.width / (ratioValue(aspectRatio) ?? 1)
-  return Math.max(ROW_HEIGHT, Math.ceil(picture) + FRAME_HEIGHT) - ROW_GAP
+  return Math.max(ROW_HEIGHT, framedHeight(aspectRatio)) - ROW_GAP
+}
+
+function framedHeight(aspectRatio: string): number {
+  return Math.ceil(RESULT_SIZES.output.width / (ratioValue(aspectRatio) ?? 1)) + FRAME_HEIGHT
 }

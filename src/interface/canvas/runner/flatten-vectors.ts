@@ -4,6 +4,7 @@ import { failureText } from '#interface/base/failure-text.ts'
 import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { keepMockupScenes } from '../recipes/mockup-state.ts'
 
 type Picture = NodeOf<'image'> | NodeOf<'output'>
 
@@ -49,6 +50,7 @@ async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<F
   canvas.updateNodeData(picture, { isUploading: true, uploadError: null })
   try {
     for (const name of files.filter(isSvg)) flattened.set(name, await flatten(name))
+    keepMockupScenes(canvas, flattened)
     const { fileName, fileNames } = nodeFiles(files.map((name) => flattened.get(name) ?? name))
     canvas.updateNodeData(picture, picture.type === 'image' ? { fileName, fileNames } : { fileName })
     return flattened
