@@ -4,6 +4,7 @@ import { DEVELOPMENT_ORIGIN, setDevelopmentPolicy } from '#desktop/page-server.t
 import type { DesktopWindow } from '#desktop/windows.ts'
 import { asksForRecovery } from '#main/core/channel-errors.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
+import { errorText } from '#main/core/error-text.ts'
 import { contentSecurityPolicy } from './content-security-policy.ts'
 
 export interface RendererSecurity {
@@ -54,7 +55,7 @@ export function createRendererSecurity(isDev: boolean): RendererSecurity {
         return answer
       } catch (error) {
         requestErrorRecovery()
-        throw error
+        throw new Error(errorText(error) || String(error), { cause: error })
       }
     })
   }
