@@ -15,7 +15,7 @@ export const HAND_DIMENSIONS = {
 
 export type DigitKey = 'thumb' | 'index' | 'middle' | 'ring' | 'pinky'
 
-/** Lengths in the hand's own measure, angles in radians, as for a right hand. */
+/** Lengths in the hand's own measure, angles in radians, as for a left hand. */
 export interface Digit {
   key: DigitKey
   origin: Xyz
@@ -115,7 +115,7 @@ export interface DigitPose {
 
 export interface HandPose {
   fingers: Record<DigitKey, DigitPose>
-  /** As for a right hand; a left one is its mirror image. */
+  /** As for a left hand; a right one is its mirror image. */
   wrist: Xyz
   side: 'L' | 'R'
 }

@@ -225,6 +225,11 @@ test('a left hand is the mirror image of a right one, thumb and spread included'
   }
 })
 
+test('whoever looks at the palm of a raised right hand sees its thumb on the right', () => {
+  const { place } = pose({ mode: 'hand', hand: { ...handPresetPose('open', 'R'), wrist: xyz(0, 0, 0) } })
+  assert.ok(place('thumb').x > place('pinky').x)
+})
+
 test('a palm turns with the pointer, wherever the camera is', () => {
   const figure = pose({ mode: 'hand', hand: handPresetPose('open', 'L'), camera: xyz(2, 2, -2) })
   const before = figure.figure.object.quaternion.clone()

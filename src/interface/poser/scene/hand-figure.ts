@@ -22,7 +22,7 @@ export function createHandFigure(): PoseFigure {
   let body = buildHand(sideSign(pose))
   object.add(body.object)
 
-  /** A left hand is built anew: it is a mirror image, not the right one turned round. */
+  /** The other hand is built anew: it is a mirror image, not the same one turned round. */
   function apply(changed: HandPose): void {
     if (changed.side !== pose.side) {
       disposeOf(body.object)
@@ -71,9 +71,9 @@ export function createHandFigure(): PoseFigure {
   }
 }
 
-/** A left hand mirrors everything sideways. */
+/** The measures are those of a left hand: palm to the front, fingers up, thumb on the left. A right one mirrors them. */
 function sideSign({ side }: HandPose): 1 | -1 {
-  return side === 'L' ? -1 : 1
+  return side === 'L' ? 1 : -1
 }
 
 function applyHandPose(object: Object3D, { digits }: HandBody, pose: HandPose): void {

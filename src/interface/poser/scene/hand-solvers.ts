@@ -61,7 +61,7 @@ export function digitTipAt({ bones, curl: weights }: Digit, curl: number): { alo
   return tip
 }
 
-/** Turns a hand as the pointer moves over it, whichever way it is. Answers the angles to keep, as for a right hand. */
+/** Turns a hand as the pointer moves over it, whichever way it is. Answers the angles to keep, as for a left hand. */
 export function turnWrist(hand: Object3D, camera: Camera, dx: number, dy: number, side: 1 | -1): Xyz {
   const view = camera.getWorldQuaternion(new Quaternion())
   const about = (axis: Vector3, pixels: number) =>
