@@ -21,6 +21,9 @@ const DIGIT_NAMES: Record<DigitKey, string> = {
   pinky: 'Little finger',
 }
 
+/** From here on a finger lies in the palm. */
+const FOLDED_CURL = 0.88
+
 /** The hand in English words, for the model that draws it. Each wording has been tried: change none in passing. */
 export function describeHand(facts: HandFacts): string {
   const { side, fingers, thumbIndexGap } = facts
@@ -32,7 +35,7 @@ export function describeHand(facts: HandFacts): string {
     `This is the subject's own ${side === 'L' ? 'LEFT' : 'RIGHT'} hand.`,
     `Viewpoint: ${sentences(orientation(facts), fingerDirection(facts))}`,
     ...digits,
-    ...pinch(thumbIndexGap),
+    ...pinch(thumbIndexGap, fingers.index),
   ].join('\n')
 }
 
@@ -63,7 +66,7 @@ function fingerCurl(curl: number): string {
   if (curl < 0.28) return 'almost straight, with only a slight curve'
   if (curl < 0.5) return 'gently curved'
   if (curl < 0.72) return 'curled about halfway in toward the palm'
-  if (curl < 0.88) return 'strongly curled in toward the palm'
+  if (curl < FOLDED_CURL) return 'strongly curled in toward the palm'
   return 'folded tight into the palm'
 }
 
@@ -89,8 +92,9 @@ function thumbSpread(spread: number): string | undefined {
   return spread < -0.2 ? 'pressed flat against the side of the palm' : undefined
 }
 
-function pinch(gap: number): string[] {
+function pinch(gap: number, index?: DigitPose): string[] {
   if (gap < 0.12) return ['The thumb tip and the index fingertip touch.']
-  if (gap >= 0.35) return []
+  // A fist has its tips together, and pinches nothing.
+  if (gap >= 0.35 || (index && index.curl >= FOLDED_CURL)) return []
   return ['The thumb tip and the index fingertip are close, separated by a small visible gap: a pinch.']
 }

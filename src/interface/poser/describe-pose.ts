@@ -1,5 +1,5 @@
 import { BODY_PROPORTIONS } from '#shared/poser/person-pose.ts'
-import type { Xyz } from '#shared/poser/pose-values.ts'
+import { type Xyz, xyz } from '#shared/poser/pose-values.ts'
 import { joinClauses, sentences } from './clauses.ts'
 
 /** Points of the figure as it sees itself: from the ground below its hips, y up, z ahead, x to its own left. */
@@ -117,21 +117,37 @@ function stance(facts: PoseFacts): string {
 
   function mainStance(): string {
     const thigh = (thighL + thighR) / 2
+    // Legs that are only set apart are as far from hanging down.
+    const isBent =
+      Math.max(kneeBend(facts.hipJointL, kneeL, footL), kneeBend(facts.hipJointR, kneeR, footR)) > 14
     if (liftedL && liftedR) return 'in mid-air with both feet off the ground'
     if (hips.y < 0.46 || Math.min(kneeL.y, kneeR.y) < KNEE_DOWN_HEIGHT)
       return 'very low to the ground, kneeling or sitting down'
     if (thigh > 68) return 'seated, hips low and thighs roughly horizontal, knees bent in front'
-    if (thigh > 40) return 'crouching, hips dropped low over deeply bent knees'
+    if (thigh > 40 && isBent) return 'crouching, hips dropped low over deeply bent knees'
     if (isStride) return 'mid-stride, one leg swinging past the other'
-    if (thigh > 14) return 'standing with the knees noticeably bent'
+    if (thigh > 14 && isBent) return 'standing with the knees noticeably bent'
     return 'standing upright on both feet'
   }
 }
 
 /** In degrees, from hanging straight down. */
 function thighAngle(hip: Xyz, knee: Xyz): number {
-  const length = Math.hypot(knee.x - hip.x, knee.y - hip.y, knee.z - hip.z) || 0.000_001
-  return Math.acos(withinOne((hip.y - knee.y) / length)) * DEGREES
+  return angleBetween(xyz(0, -1, 0), between(hip, knee))
+}
+
+/** In degrees, from a straight leg. */
+function kneeBend(hip: Xyz, knee: Xyz, foot: Xyz): number {
+  return angleBetween(between(hip, knee), between(knee, foot))
+}
+
+function angleBetween(one: Xyz, other: Xyz): number {
+  const length = Math.hypot(one.x, one.y, one.z) * Math.hypot(other.x, other.y, other.z) || 0.000_001
+  return Math.acos(withinOne((one.x * other.x + one.y * other.y + one.z * other.z) / length)) * DEGREES
+}
+
+function between(from: Xyz, to: Xyz): Xyz {
+  return xyz(to.x - from.x, to.y - from.y, to.z - from.z)
 }
 
 function torso({ hips, chest }: PoseFacts): string {

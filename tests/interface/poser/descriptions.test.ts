@@ -86,6 +86,27 @@ test('who kneels upright, on both knees or on one, is not told to stand', () => 
   assert.match(onRight, /kneeling or sitting down, .*own left knee is drawn up further/)
 })
 
+test('straight legs that stand apart are not told to be bent', () => {
+  const stance = (apart: number, bent: number) =>
+    described({
+      person: {
+        ...presetPose('stand'),
+        root: xyz(0, -0.05, 0),
+        rot: {
+          hipL: xyz(-bent, 0, apart),
+          hipR: xyz(-bent, 0, -apart),
+          kneeL: xyz(2 * bent, 0, 0),
+          kneeR: xyz(2 * bent, 0, 0),
+        },
+      },
+    })
+  assert.match(
+    stance(0.4, 0),
+    /Stance: The figure is standing upright on both feet, the feet are set wide apart/,
+  )
+  assert.match(stance(0.4, 0.3), /Stance: The figure is standing with the knees noticeably bent/)
+})
+
 test('a figure is described from its own side, wherever it stands and faces', () => {
   const reaching = presetPose('reach')
   const seen = (person: Partial<PersonPose>) => described({ person: { ...reaching, ...person } })
@@ -111,6 +132,21 @@ test('each ready-made hand is described as what it is called', () => {
   for (const id of Object.keys(HAND_PRESETS) as HandPresetId[]) {
     assert.match(described({ mode: 'hand', hand: handPresetPose(id, 'L') }), texts[id])
   }
+})
+
+test('a fist is no pinch, although its tips are together', () => {
+  const { fingers, wrist } = handPresetPose('grip', 'R')
+  const folded = { curl: 0.9, spread: 0 }
+  const fist = {
+    thumb: { curl: 1, spread: 0.25 },
+    index: folded,
+    middle: folded,
+    ring: folded,
+    pinky: folded,
+  }
+  const told = (hand: typeof fist) => described({ mode: 'hand', hand: { side: 'R', wrist, fingers: hand } })
+  assert.doesNotMatch(told(fist), /pinch/)
+  assert.match(told({ ...fingers, ...fist, index: { curl: 0.85, spread: 0 } }), /: a pinch\.$/)
 })
 
 test('a hand tells nothing of what can not be measured', () => {
