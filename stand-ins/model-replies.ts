@@ -66,13 +66,16 @@ export const TASK_REPLIES: {
   },
   {
     system: /^You are a mockup photographer and set designer/,
-    reply: (user) => {
+    reply: (user, system) => {
       const slots = [...user.matchAll(/^- slot (\d+) · \w+ · on ([^·]+) ·/gm)]
-      const options = slots.map(([, slot, carrier]) => ({
-        slot: Number(slot),
-        title: `A morning with ${carrier}`,
-        prompt: `The reference artwork as ${carrier} fills most of the frame. It stands ${MOCKUP_PLACES[Number(slot) % MOCKUP_PLACES.length]}. Low sun falls from the side, warm and hard. Seen at eye level through a normal lens.`,
-      }))
+      const options = slots.map(([, slot, carrier]) => {
+        const [place, inEnglish, inPolish] = MOCKUP_PLACES[Number(slot) % MOCKUP_PLACES.length]!
+        return {
+          slot: Number(slot),
+          title: system.includes('Polish') ? inPolish : inEnglish,
+          prompt: `The reference artwork as ${carrier} fills most of the frame. It stands ${place}. Low sun falls from the side, warm and hard. Seen at eye level through a normal lens.`,
+        }
+      })
       return JSON.stringify({ options })
     },
   },
@@ -118,10 +121,10 @@ export const TASK_REPLIES: {
 ]
 
 const MOCKUP_PLACES = [
-  'on an oak table by the window',
-  'in a street with old brick houses',
-  'on a stone quay by the sea',
-]
+  ['on an oak table by the window', 'A morning by the window', 'Poranek przy oknie'],
+  ['in a street with old brick houses', 'Between old brick houses', 'Wśród starych kamienic'],
+  ['on a stone quay by the sea', 'On the quay, before the boats leave', 'Na nabrzeżu, zanim wypłyną łodzie'],
+] as const
 
 /** "a red fox asleep in snow": "Red Fox Asleep". */
 function nameCanvas(prompt: string): string {

@@ -54,7 +54,8 @@ const WORDS: Record<string, string> = {
   city: 'town village wieś miasteczk*',
   clock: 'clock time zegar*',
   clover: 'clover koniczyn*',
-  coffee: 'coffee cafe café espresso latte cappuccino mug cup kaw* kubek* kubk* filiżank* espress*',
+  coffee:
+    'teapot kettle czajni* coffee cafe café espresso latte cappuccino mug cup kaw* kubek* kubk* filiżank* espress*',
   'coffee-bean': 'beans roastery roaster ziarn* palarni*',
   compass: 'compass expedition kompas*',
   'cooking-pot': 'pot garnek* garnk*',
