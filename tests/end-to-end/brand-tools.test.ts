@@ -123,6 +123,13 @@ test('an order that fails leaves a finished brand ready, and says why until one 
   assert.equal(await page.getByRole('menuitem', { name: 'Share' }).isEnabled(), true)
   await page.keyboard.press('Escape')
 
+  // A single picture needs far less than a whole run.
+  await page.getByRole('button', { name: 'Create image' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill('A loaf in the rain')
+  await page.getByRole('dialog').getByRole('button', { name: 'Submit' }).click()
+  await page.getByRole('main').getByText('credit for this image').waitFor()
+  await page.keyboard.press('Escape')
+
   services.openRouter.setCredits(50)
   await page.getByRole('button', { name: 'More inspiration' }).click()
   await reason.waitFor({ state: 'detached' })
