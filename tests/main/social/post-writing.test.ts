@@ -10,6 +10,7 @@ import {
   getSocialCreation,
   insertSocialCreation,
   listSocialCreations,
+  updateSocialCreation,
 } from '#main/social/social-creations.ts'
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
@@ -19,7 +20,11 @@ import {
   listOpenRouterKeys,
 } from '#main/spending/account/openrouter-keys.ts'
 import { insertStyle, migrateStyles } from '#main/styles/style-store.ts'
-import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
+import {
+  isWaitingForPictures,
+  SOCIAL_RUN_INTERRUPTED,
+  type SocialCreation,
+} from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { INSUFFICIENT_CREDITS, refusal } from '#stand-ins/openrouter-answers.ts'
@@ -357,6 +362,14 @@ test('an approved post is laid out for its other formats', async () => {
   assert.ok((await bridge.socialApprove(id)).ok)
   const complete = await atRest({ id })
   assert.deepEqual([Object.keys(complete.layouts).length, complete.run, complete.approved], [3, null, true])
+})
+
+test('a post whose last exit came between its formats and the approval has failed at nothing once it is approved', async () => {
+  const { id } = finishedPost(['portrait', 'square'])
+  const run = { kind: 'formats' as const, format: null, startedAt: 1, error: SOCIAL_RUN_INTERRUPTED }
+  updateSocialCreation(id, { approved: false, run })
+  const answer = await bridge.socialApprove(id)
+  assert.deepEqual(answer.ok && [answer.creation.approved, answer.creation.run], [true, null])
 })
 
 test('a refused request for more formats leaves the post as it was', async () => {

@@ -99,7 +99,9 @@ function requireDesign({ formats: [primary = ''], layouts }: SocialCreation): vo
 }
 
 function approve(post: SocialCreation): SocialCreation {
-  const approved = updateSocialCreation(post.id, { approved: true }) ?? post
+  // An exit between the last format and the approval left a failure that is none any more.
+  const isMadeUp = post.run?.kind === 'formats'
+  const approved = updateSocialCreation(post.id, { approved: true, ...(isMadeUp && { run: null }) }) ?? post
   announcePost(post.id)
   return approved
 }
