@@ -1,8 +1,10 @@
+import type { AppBridge } from '#bridge/bridge.ts'
 import type { SocialPostAnswer } from '#bridge/social.ts'
 import { emptyCharacterFields } from '#shared/characters/character-rules.ts'
 import { startRenderPage } from '../tests/end-to-end/support/post-renderer.ts'
-import { openBridge } from '../tests/support/bridge.ts'
 import { until } from '../tests/support/until.ts'
+import { makeCanvases } from './demo-canvases.ts'
+import { standInForPage } from './page-bridge.ts'
 import { addPhotos, buildBrand, type SampleBrief } from './sample-brand.ts'
 
 interface DemoBrand {
@@ -67,22 +69,22 @@ paying for the answer. Half of the clients come because a neighbour told them ab
   {
     brief: {
       name: 'Curbside',
-      industry: 'Streetwear label',
+      industry: 'Sneakers and streetwear',
       typographyStyle: 'expressive',
       targetAudience: 'Skaters between sixteen and thirty',
       avoidList: 'graffiti fonts, flames',
-      companyDescription: `Curbside is a streetwear label from a garage behind the skate park. It makes four things: a hoodie,
-a cap, a pair of sneakers and a bag that holds a board. Each colour is sold until the cloth is used up and never comes back.
+      companyDescription: `Curbside is a streetwear label from a garage behind the skate park. It makes four things: sneakers,
+a hoodie, a cap and a bag that holds a board. Each colour is sold until the cloth is used up and never comes back.
 The seams are doubled where skaters fall, and whoever tears one gets it mended for life, with a patch in a colour of their own
 choice. The drawings on the clothes come from people who skate there, and each of them earns a share of every piece. New things
 are shown at night, on the ramp, with a borrowed projector and far too loud music.`,
     },
     illustrationLevel: 100,
-    photos: ['a city at night in neon light', 'sneakers on a street', 'a skull on a wall'],
-    products: ['a purple hoodie on a plain background'],
+    photos: ['a city at night in neon light', 'a cap on a street', 'a skull on a wall'],
+    products: ['purple sneakers on a plain background'],
     posts: [
       {
-        brief: 'Drop 07: the purple hoodie, Saturday, 9 pm, at the ramp. 89 a piece, 120 pieces.',
+        brief: 'Drop 07: the purple sneakers, Saturday, 9 pm, at the ramp. 89 a pair, 120 pairs.',
         formats: ['vertical', 'square'],
       },
     ],
@@ -107,23 +109,39 @@ const PROMPTS = [
 /** Fills a studio with work that one would like to have made: its own code makes all of it, against the stand-ins. */
 export async function makeDemoWork(): Promise<void> {
   const closeRenderPage = await startRenderPage({ hasFonts: true })
+  const bridge = standInForPage()
   const { info } = console
   // What the studio notes on the way would fill the terminal. Its errors stay.
   console.info = () => {}
   try {
-    await Promise.all([makeBrands(), makePictures(), makeStyleAndCharacter()])
+    const [brandIds, looks] = await Promise.all([buildBrands(), makeStyleAndCharacter(bridge)])
+    // The start page shows what was made last, and that should be what people type there.
+    await Promise.all([
+      writePosts(bridge, brandIds),
+      makePictures(bridge),
+      makeCanvases(bridge, { ...looks, brandId: brandIds[0] ?? '' }),
+    ])
+    await drawPostThumbs(bridge)
   } finally {
     console.info = info
     await closeRenderPage()
   }
 }
 
-async function makeBrands(): Promise<void> {
-  const { bridge } = openBridge()
+function buildBrands(): Promise<string[]> {
+  return Promise.all(
+    BRANDS.map(async ({ brief, posts: _posts, ...look }) => {
+      const { id } = await buildBrand(brief, { language: 'en', ...look })
+      return id
+    }),
+  )
+}
+
+async function writePosts(bridge: AppBridge, brandIds: readonly string[]): Promise<void> {
   await Promise.all(
-    BRANDS.map(async ({ brief, posts, ...look }) => {
-      const { id: brandId } = await buildBrand(brief, { language: 'en', ...look })
+    BRANDS.map(async ({ posts }, index) => {
       for (const post of posts) {
+        const brandId = brandIds[index] ?? ''
         const id = await written(bridge.socialCreate({ brandId, ...post, generateImage: true }))
         await written(bridge.socialApprove(id))
       }
@@ -145,12 +163,28 @@ async function makeBrands(): Promise<void> {
   }
 }
 
-async function makePictures(): Promise<void> {
-  const { bridge } = openBridge()
+/** Lists show posts as small pictures, which a window would only draw when it first shows them. */
+async function drawPostThumbs(bridge: AppBridge): Promise<void> {
+  const { socialThumbKey } = await import('#interface/social/posts/social-thumb-key.ts')
+  const { requestSocialThumb } = await import('#interface/social/posts/social-thumb-queue.ts')
+  const { socialPostLook } = await import('#interface/social/social-post-look.ts')
+  const [posts, brands] = await Promise.all([bridge.socialList(), bridge.listBrands()])
+  if (!posts.ok || !brands.ok) return
+  const drawings = posts.creations.map(async ({ brandId, formats, layouts, look }) => {
+    const template = layouts[formats[0] ?? '']
+    if (!template) return
+    const brand = brands.brands.find(({ id }) => id === brandId)
+    const shown = socialPostLook(brand, look, template)
+    await requestSocialThumb(await socialThumbKey(template, shown), template, shown)
+  })
+  await Promise.all(drawings)
+}
+
+async function makePictures(bridge: AppBridge): Promise<void> {
   const models = await bridge.listAdminModels()
   const modelId = (models.ok && models.models[0]?.id) || ''
   for (const [index, prompt] of PROMPTS.entries()) {
-    const aspectRatio = index % 3 === 0 ? '4:3' : '1:1'
+    const aspectRatio = index % 3 === 0 ? '3:2' : '1:1'
     await finished(prompt, { prompt, modelId, aspectRatio })
   }
   const [photo = ''] = await addPhotos(['a dog on a beach'])
@@ -172,27 +206,28 @@ async function makePictures(): Promise<void> {
   }
 }
 
-async function makeStyleAndCharacter(): Promise<void> {
-  const { bridge } = openBridge()
+async function makeStyleAndCharacter(bridge: AppBridge): Promise<{ styleId: string; characterId: string }> {
   const sourceFileNames = await addPhotos([
     'a red house by a lake',
     'a yellow flower on a table',
     'a blue boat on the sea',
   ])
-  await bridge.createStyle({ sourceFileNames, focus: '', locale: 'en' })
-  await bridge.createCharacter({
+  const style = await bridge.createStyle({ sourceFileNames, focus: '', locale: 'en' })
+  const character = await bridge.createCharacter({
     name: 'Mara',
     fields: emptyCharacterFields(),
     faceReferences: await addPhotos(['portrait of a woman']),
     itemReferences: [],
   })
+  if (!style.ok || !character.ok) throw new Error('There is neither a style nor a character.')
+  const [styleId, characterId] = [style.style.id, character.character.id]
   await until(async () => {
-    const [styles, characters] = await Promise.all([bridge.listStyles(), bridge.listCharacters()])
+    const [drawn, portrayed] = await Promise.all([bridge.getStyle(styleId), bridge.getCharacter(characterId)])
     return (
-      styles.ok &&
-      characters.ok &&
-      styles.styles.every(({ status }) => status === 'done' || status === 'error') &&
-      characters.characters.every(({ status }) => status === 'done' || status === 'error')
+      drawn.ok &&
+      portrayed.ok &&
+      [drawn.style, portrayed.character].every(({ status }) => status === 'done' || status === 'error')
     )
   })
+  return { styleId, characterId }
 }

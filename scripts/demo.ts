@@ -20,6 +20,16 @@ if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
   process.exitCode = await runInPrivateSession(process.execPath, process.argv.slice(1), { visible: true })
 }
 
+/** Who opens the window without having read the terminal learns it here. */
+const NOTICE = {
+  id: 'demo',
+  content: Intl.DateTimeFormat().resolvedOptions().locale.startsWith('pl')
+    ? '<p><strong>To jest demo.</strong> Wszystko, co tu widać, rysują i piszą małe programy na tym komputerze, a nie modele, za które się płaci.</p>'
+    : '<p><strong>This is the demo.</strong> Small programs on this computer draw and write all that you see here, not the models that one pays for.</p>',
+  createdAt: new Date().toISOString(),
+  version: null,
+}
+
 /** About as long as a real picture. */
 const PACE_MS = 4_000
 
@@ -35,6 +45,7 @@ async function runDemo(): Promise<number> {
     await makeDemoWork()
     closeDatabase()
     services.openRouter.setPace(PACE_MS)
+    services.admin.answer('GET /api/messages/latest', { body: { success: true, message: NOTICE } })
     console.log('Lunet opens in a window of its own. To end the demo, close the window or press Ctrl+C here.')
     const studio = spawn(process.execPath, ['--enable-source-maps', 'build/testing/studio.js'], {
       stdio: 'inherit',

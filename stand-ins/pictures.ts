@@ -1,6 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { drawBrandPicture } from './brand-pictures.ts'
 import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
+import { ABOUT_REFERENCES, type Cast, castOf } from './cast.ts'
 import { asksForLogo, drawMark } from './marks.ts'
 import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
 import { drawRecipePicture } from './recipe-pictures.ts'
@@ -82,23 +83,39 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     const drawWanted = (box: Size) => svg(box, drawSubjects(things, box, chance))
     return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawWanted)
   }
-  const [reference] = references
+  const cast = await castOf(request.prompt, references)
+  const others = cast?.others ?? references
+  const [reference] = others
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
   const forBrand =
     (namesReferences || !reference) && (await drawBrandPicture(request.prompt, references, size, chance))
   if (forBrand) return sharp(svg(size, forBrand))
-  const scene = drawSetting(wish, size, chance)
-  if (namesReferences || references.length > 1) return putIntoScene(references, size, scene)
+  const scene = drawSetting(wish, size, chance, cast?.colors)
+  if (namesReferences || others.length > 1) return putIntoScene(others, size, scene)
   if (reference) {
     const ofRecipe = await drawRecipePicture(request.prompt, bytesOf(reference), size, chance)
     return ofRecipe ?? repaint(reference, size, chance)
   }
-  return sharp(svg(size, scene + subject))
+  return sharp(svg(size, scene + (cast ? drawCast(cast, things, size, chance) : subject)))
+}
+
+/** Whoever is in the picture stands beside what else it is about. */
+function drawCast({ figure, colors }: Cast, things: readonly Thing[], size: Size, chance: Seeded): string {
+  const bodies = colors.length > 2 ? colors.slice(1, -1) : BODIES
+  if (!figure) return drawSubjects(things, size, chance, bodies)
+  const { width, height } = size
+  const others = things.filter(({ name }) => !BACKGROUNDS.has(name) && !name.startsWith('person'))
+  const [left, top, tall] = [others.length > 0 ? width * 0.04 : width * 0.25, height * 0.2, height * 0.76]
+  const beside = others.length > 0 ? drawSubjects(others.slice(0, 2), size, chance, bodies) : ''
+  return `<g transform="translate(${width * 0.32} ${height * 0.27}) scale(0.7)">${beside}</g>
+    <ellipse cx="${left + width * 0.25}" cy="${top + tall}" rx="${tall * 0.17}" ry="${tall * 0.02}" opacity=".3"/>
+    <image href="${figure}" x="${left}" y="${top}" width="${width / 2}" height="${tall}" preserveAspectRatio="xMidYMax meet"/>`
 }
 
 /** What somebody typed; the studio adds rules of its own in paragraphs behind it. */
 function wishIn(prompt: string): string {
-  return prompt.split('\n\n').slice(0, 2).join(' ')
+  const [typed = '', next = ''] = prompt.split('\n\n')
+  return ABOUT_REFERENCES.test(next) ? typed : `${typed} ${next}`
 }
 
 /** References that shall appear in the picture stand side by side in its scene. */
@@ -149,7 +166,12 @@ const BODIES = ['#e76f51', '#2a9d8f', '#6c5ce7', '#e9c46a', '#335c81', '#c8553d'
 const MOST_THINGS = 3
 
 /** The first thing stands large in the middle, others smaller at its sides. */
-function drawSubjects(things: readonly Thing[], size: Size, chance: Seeded): string {
+function drawSubjects(
+  things: readonly Thing[],
+  size: Size,
+  chance: Seeded,
+  bodies: readonly string[] = BODIES,
+): string {
   if (things.length === 0) return drawSubject(size, chance)
   const objects = things.filter(({ name }) => !BACKGROUNDS.has(name))
   const side = Math.min(size.width, size.height)
@@ -160,7 +182,7 @@ function drawSubjects(things: readonly Thing[], size: Size, chance: Seeded): str
       const across = [0, 0.35, -0.35][index]! * Math.min(size.width, side * 1.3)
       const [x, y] = [size.width / 2 + across, size.height * (index === 0 ? 0.55 : 0.7)]
       const turn = chance.between(-4, 4).toFixed(1)
-      const drawing = drawThing(name, { body: color ?? chance.pick(BODIES), line: LINE })
+      const drawing = drawThing(name, { body: color ?? chance.pick(bodies), line: LINE })
       return `<g transform="translate(${x} ${y}) rotate(${turn}) scale(${(side * share) / 256}) translate(-128 -128)">${drawing}</g>`
     })
     .toReversed()

@@ -20,7 +20,12 @@ export function cutOutProduct(photo: string): Promise<ProductCutout> {
   return last.cutout
 }
 
-async function cutOut(photo: string): Promise<ProductCutout> {
+/** Somebody who stands there: the backdrop also shows between arms and legs. */
+export function cutOutFigure(photo: string): Promise<ProductCutout> {
+  return cutOut(photo, true)
+}
+
+async function cutOut(photo: string, hasGaps = false): Promise<ProductCutout> {
   const bytes = Buffer.from(photo.slice(photo.indexOf(',') + 1), 'base64')
   const { data, info } = await sharp(bytes)
     .rotate()
@@ -49,6 +54,13 @@ async function cutOut(photo: string): Promise<ProductCutout> {
       if (next < 0 || next >= seen.length || seen[next] || !isBackdrop(next)) continue
       seen[next] = 1
       outside.push(next)
+    }
+  }
+  if (hasGaps) {
+    for (const at of seen.keys()) {
+      if (seen[at] || !isBackdrop(at)) continue
+      seen[at] = 1
+      data[at * 4 + 3] = 0
     }
   }
   if (!seen.includes(0)) return { url: photo, isCutOut: false }

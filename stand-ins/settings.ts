@@ -23,7 +23,7 @@ const NIGHT: Palette = ['#0b1026', '#1c2450', '#2f3a75', '#171e45', '#3a4690']
 const PLACES: readonly [words: RegExp, draw: (size: Size, palette: Palette, surface?: string) => string][] = [
   [/(?:white|plain|grey|gray|białym|gładkim|szarym) (?:background|backdrop|ground|tle)/iu, drawBackdrop],
   [
-    /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof|ścian)/iu,
+    /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|armchair|chair|window|indoors|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof|ścian|fotel|krzes|okn)/iu,
     drawRoom,
   ],
   [
@@ -33,13 +33,24 @@ const PLACES: readonly [words: RegExp, draw: (size: Size, palette: Palette, surf
   [/(?<!\p{L})(?:city|street|skyline|town|urban|downtown|neon|miast|ulic)/iu, drawCity],
 ]
 
-export function drawSetting(wish: string, size: Size, chance: Seeded): string {
+/** `colors` are those of a saved style, from the darkest to the lightest. */
+export function drawSetting(
+  wish: string,
+  size: Size,
+  chance: Seeded,
+  colors: readonly string[] = [],
+): string {
   const isNight = /(?<!\p{L})(?:night|midnight|moon|stars|neon|noc|księżyc|gwiazd)/iu.test(wish)
-  const palette = isNight ? NIGHT : chance.pick(PALETTES)
+  const palette = paletteOf(colors) ?? (isNight ? NIGHT : chance.pick(PALETTES))
   const [, draw = drawHills] = PLACES.find(([words]) => words.test(wish)) ?? []
   const surface = /(?:\p{L}+ )(?:table|desk|counter|wall|stole|biurku|ścianie)/iu.exec(wish)?.[0]
   const [color] = colorsIn(surface ?? '')
   return draw(size, palette, color) + (isNight && draw !== drawRoom ? stars(size, chance) : '')
+}
+
+function paletteOf([dark, far, near, ...lighter]: readonly string[]): Palette | null {
+  const [light = near, sky = light] = lighter
+  return dark && far && near && light && sky ? [dark, far, near, light, sky] : null
 }
 
 /** Sky, sun and hills. */

@@ -3,9 +3,17 @@ import type { Handle } from '#bridge/handlers.ts'
 import { setupAppUpdate } from '#main/shell/app-update.ts'
 import { registerChannels } from '#main/shell/channels.ts'
 
+interface PageLessBridge {
+  bridge: AppBridge
+  channels: ReadonlySet<string>
+  /** Tells whoever subscribed through the bridge: `setBroadcastTarget(tell)`. */
+  tell: (channel: string, ...payload: unknown[]) => unknown[]
+}
+
 /** The page's own bridge, straight to the handlers of the main process, without a window between them. */
-export function openBridge(): { bridge: AppBridge; channels: ReadonlySet<string> } {
+export function openBridge(): PageLessBridge {
   const listeners = new Map<string, (event: unknown, ...sent: unknown[]) => unknown>()
+  const subscribers = new Map<(...payload: unknown[]) => void, string>()
   const handle: Handle = (channel, listener) => void listeners.set(channel, listener)
   registerChannels(handle)
   setupAppUpdate(handle)
@@ -16,7 +24,14 @@ export function openBridge(): { bridge: AppBridge; channels: ReadonlySet<string>
       return listener(null, ...structuredClone(args))
     },
     send: () => {},
-    subscribe: () => () => {},
+    subscribe: (channel, subscriber) => {
+      subscribers.set(subscriber, channel)
+      return () => subscribers.delete(subscriber)
+    },
   })
-  return { bridge, channels: new Set(listeners.keys()) }
+  const tell: PageLessBridge['tell'] = (channel, ...payload) => {
+    for (const [subscriber, wanted] of subscribers) if (wanted === channel) subscriber(...payload)
+    return []
+  }
+  return { bridge, channels: new Set(listeners.keys()), tell }
 }

@@ -6,14 +6,10 @@ import { serveScheme } from '#desktop/page-server.ts'
 import type { SingleInstance } from '#desktop/single-instance.ts'
 import { findAppWindow, onAllWindowsClosed, sendToAllWindows } from '#desktop/windows.ts'
 import { onBoardPicture } from '#main/brands/board-news.ts'
-import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
-import { getBrand } from '#main/brands/brand-store.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { clearStepPictures } from '#main/canvas/step-pictures.ts'
-import { characterStore } from '#main/characters/character-store.ts'
-import { resolveGenerationCharacter } from '#main/characters/generation-character.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { setCrashReportDevice } from '#main/core/crash-reports/crash-reporting.ts'
@@ -27,7 +23,6 @@ import { refreshGoogleFonts } from '#main/core/maker/font-catalogue.ts'
 import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { offerToDrive, startDrive } from '#main/drive/drive-on-demand.ts'
 import { requeueInterruptedDriveUploads } from '#main/drive/upload-queue.ts'
-import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
 import { clearLeftovers } from '#main/generation/paid-pictures/leftovers.ts'
@@ -42,10 +37,10 @@ import { clearInterruptedEdits } from '#main/photo-edit/photo-edit-store.ts'
 import { clearCutShortImport } from '#main/packs-export/pack-import.ts'
 import { loadActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { reconcileUnsettledGenerations } from '#main/spending/account/reconciliation.ts'
-import { getStyle } from '#main/styles/style-store.ts'
 import { installAppMenu } from './app-menu.ts'
 import { setupAppUpdate } from './app-update.ts'
 import { createWindow } from './app-window.ts'
+import { handInCreativeStores } from './creative-stores.ts'
 import { registerChannels } from './channels.ts'
 import { migrateStores } from './migrations.ts'
 import { rendererSecurity } from './renderer-security.ts'
@@ -84,13 +79,7 @@ export async function launch({ desktop, instance }: Launch): Promise<void> {
 /** The order matters: a step may rely on every step above it. */
 async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   setBroadcastTarget(sendToAllWindows)
-  setCreativeStores({
-    getBrand,
-    getBrandEssence: currentBrandEssence,
-    getStyle,
-    getCharacter: (id) => characterStore().get(id),
-    resolveGenerationCharacter,
-  })
+  handInCreativeStores()
   onBoardPicture((brandId) => inBackground('[social]', () => startOpeningPost(brandId)))
   installAppMenu()
   registerChannels(rendererSecurity().handle)

@@ -1,0 +1,56 @@
+import sharp from 'sharp'
+import { perceivedLuminance } from '#shared/colors.ts'
+import { cutOutFigure } from './product-photos.ts'
+
+/** Who is in a picture, and in which colours it is made, as the studio tells an image model. */
+export interface Cast {
+  /** A character, or a posed figure, without its backdrop. */
+  figure: string | null
+  /** Those of a saved style, from the darkest to the lightest. */
+  colors: string[]
+  /** References that are nothing of that. */
+  others: string[]
+}
+
+/** With such a paragraph the studio begins to explain what it attached. */
+export const ABOUT_REFERENCES = /^(?:INPUT REFERENCES|STYLE|CHARACTER|(?:HAND )?POSE)\b/
+
+/** Null for a prompt without a character, a style or a pose. */
+export async function castOf(prompt: string, references: readonly string[]): Promise<Cast | null> {
+  const numbered = (words: RegExp) => references[Number(words.exec(prompt)?.[1]) - 1]
+  const face = numbered(/^CHARACTER refs (\d+) \(face\)/m)
+  const body = numbered(/^CHARACTER refs \d+ \(face\), (\d+) \(body\)/m)
+  const pose = numbered(/^(?:HAND )?POSE — input reference (\d+)/m)
+  const style = prompt.includes('STYLE REFERENCE: the last attached image') ? references.at(-1) : undefined
+  if (!body && !pose && !style) return null
+  const directive = /^STYLE: .*$/m.exec(prompt)?.[0] ?? ''
+  return {
+    figure: pose ? await posedFigure(pose) : body ? await firstFigure(body) : null,
+    colors: (directive.match(/#[\da-f]{6}/gi) ?? []).toSorted(
+      (a, b) => perceivedLuminance(a) - perceivedLuminance(b),
+    ),
+    others: references.filter((reference) => ![face, body, pose, style].includes(reference)),
+  }
+}
+
+/** A character's sheet shows the person three times, side by side. */
+async function firstFigure(sheet: string): Promise<string> {
+  const image = sharp(bytesOf(sheet))
+  const { width, height } = await image.metadata()
+  const first = image.extract({ left: 0, top: 0, width: Math.floor(width / 3), height })
+  return (await cutOutFigure(dataAddress(await first.png().toBuffer()))).url
+}
+
+/** The mannequin's own colours are labels, and stay out of the picture. */
+async function posedFigure(pose: string): Promise<string> {
+  const { url } = await cutOutFigure(pose)
+  return dataAddress(await sharp(bytesOf(url)).tint('#c98f6b').png().toBuffer())
+}
+
+function bytesOf(address: string): Buffer {
+  return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
+}
+
+function dataAddress(png: Buffer): string {
+  return `data:image/png;base64,${png.toString('base64')}`
+}
