@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { PHOTO_EDIT_COLORS } from '#shared/photo-edit/photo-edit.ts'
+import { colorsIn, type Thing, thingsIn } from './things.ts'
 
 interface Size {
   width: number
@@ -11,19 +12,25 @@ interface Box extends Size {
   top: number
 }
 
+interface Region {
+  /** Of its colour on the map, from 0. */
+  group: number
+  box: Box
+}
+
 export function asksForPhotoEdit(prompt: string): boolean {
   return prompt.startsWith('Image 1 is the original to edit.')
 }
 
 /**
- * As image models do it: the whole photo is painted anew in slightly other light, something new stands in each
- * region, and grey canvas is filled with more of the scene.
+ * As image models do it: the whole photo is painted anew in slightly other light, each region shows what was asked of
+ * it, and grey canvas is filled with more of the scene.
  */
 export async function drawPhotoEdit(
   prompt: string,
   [photo, map]: readonly Buffer[],
   size: Size,
-  drawThing: (size: Size) => Buffer,
+  drawThings: (things: readonly Thing[], size: Size) => Buffer,
 ): Promise<Sharp> {
   const [, emptySides] = /flat grey area \(([^)]*)\) is empty canvas/.exec(prompt) ?? []
   const painted = sharp(photo)
@@ -35,9 +42,42 @@ export async function drawPhotoEdit(
     brightness: emptySides ? 1.15 : 1.015,
     hue: prompt.includes('An inverted outline') ? 60 : 0,
   })
-  const boxes = map && photo ? await findRegions(photo, map, size) : []
-  const things = boxes.map((box) => ({ input: drawThing(box), left: box.left, top: box.top }))
-  return sharp(await relit.png({ compressionLevel: 1 }).toBuffer()).composite(things)
+  const regions = map && photo ? await findRegions(photo, map, size) : []
+  const before = await relit.png({ compressionLevel: 1 }).toBuffer()
+  const edits = regions.map(async ({ group, box }) => {
+    const wish = wishFor(group, prompt)
+    const things = REMOVING.test(wish) ? [] : thingsIn(wish)
+    const input = things.length > 0 ? drawThings(things, box) : await changed(before, box, size, wish)
+    return { input, left: box.left, top: box.top }
+  })
+  return sharp(before).composite(await Promise.all(edits))
+}
+
+const REMOVING =
+  /(?<!\p{L})(?:remove|delete|erase|without|take (?:away|out)|get rid|usuń|usun|skasuj|wymaż|bez)(?!\p{L})/iu
+
+/** As the user typed it for the regions of one colour. */
+function wishFor(group: number, prompt: string): string {
+  const [, wish = ''] = new RegExp(`^R${group + 1} .*\\n- User feedback: "([^"]*)"`, 'm').exec(prompt) ?? []
+  return wish
+}
+
+/** What is there in other colours or other light, or what stands beside it instead. */
+async function changed(photo: Buffer, box: Box, size: Size, wish: string): Promise<Buffer> {
+  if (REMOVING.test(wish)) {
+    const right = box.left + box.width
+    const beside = right + box.width <= size.width ? right : Math.max(0, box.left - box.width)
+    return sharp(photo)
+      .extract({ ...box, left: beside })
+      .flop()
+      .png()
+      .toBuffer()
+  }
+  const part = sharp(photo).extract(box)
+  const [color] = colorsIn(wish)
+  if (color) return part.tint(color).png().toBuffer()
+  const brightness = /dark|dim|night|ciemn|noc/i.test(wish) ? 0.6 : 1.3
+  return part.modulate({ brightness }).png().toBuffer()
 }
 
 /** Mirrors the scene at the edges of the photo. */
@@ -69,7 +109,7 @@ async function fillCanvas(canvas: Sharp, emptySides: readonly string[], size: Si
 }
 
 /** Where the map shows the colours of the regions and the photo doesn't. */
-async function findRegions(photo: Buffer, map: Buffer, size: Size): Promise<Box[]> {
+async function findRegions(photo: Buffer, map: Buffer, size: Size): Promise<Region[]> {
   const [before, after] = await Promise.all(
     [photo, map].map((image) =>
       sharp(image)
@@ -102,6 +142,8 @@ async function findRegions(photo: Buffer, map: Buffer, size: Size): Promise<Box[
     box.bottom = Math.max(box.bottom, y + 1)
   }
   return bounds
-    .map(({ left, top, right, bottom }) => ({ left, top, width: right - left, height: bottom - top }))
-    .filter(({ width, height }) => width >= 8 && height >= 8)
+    .map(({ left, top, right, bottom }, group) => {
+      return { group, box: { left, top, width: right - left, height: bottom - top } }
+    })
+    .filter(({ box }) => box.width >= 8 && box.height >= 8)
 }

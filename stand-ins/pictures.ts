@@ -1,4 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
+import { blendHex } from '#shared/colors.ts'
 import { drawBrandPicture } from './brand-pictures.ts'
 import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
 import { ABOUT_REFERENCES, type Cast, castOf } from './cast.ts'
@@ -8,7 +9,7 @@ import { drawRecipePicture } from './recipe-pictures.ts'
 import { type Seeded, seeded } from './seeded.ts'
 import { drawSetting } from './settings.ts'
 import { asksForStyleSheet, drawStyleSheet } from './style-sheets.ts'
-import { BACKGROUNDS, drawThing, type Thing, thingsIn } from './things.ts'
+import { BACKGROUNDS, colorsIn, drawThing, naturalColor, type Thing, thingsIn } from './things.ts'
 
 /** The members of an images request that the drawing follows. */
 export interface PictureRequest {
@@ -67,7 +68,8 @@ interface Size {
 async function paint(request: PictureRequest, size: Size, chance: Seeded): Promise<Sharp> {
   const wish = wishIn(request.prompt)
   const things = thingsIn(wish)
-  const subject = drawSubjects(things, size, chance)
+  const isAbstract = things.length === 0 && ABSTRACT.test(wish)
+  const subject = isAbstract ? drawForms(colorsIn(wish), size, chance) : drawSubjects(things, size, chance)
   if (request.background === 'transparent') return sharp(svg(size, subject))
   const keyed = /exact RGB \d+, \d+, \d+ \((#[0-9A-F]{6})\)/i.exec(request.prompt)?.[1]
   if (keyed)
@@ -80,7 +82,7 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     return sharp(svg(size, drawCharacterSheet(request.prompt, size)))
   }
   if (asksForPhotoEdit(request.prompt)) {
-    const drawWanted = (box: Size) => svg(box, drawSubjects(things, box, chance))
+    const drawWanted = (wanted: readonly Thing[], box: Size) => svg(box, drawSubjects(wanted, box, chance))
     return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawWanted)
   }
   const cast = await castOf(request.prompt, references)
@@ -97,6 +99,18 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     return ofRecipe ?? repaint(reference, size, chance)
   }
   return sharp(svg(size, scene + (cast ? drawCast(cast, things, size, chance) : subject)))
+}
+
+const ABSTRACT = /(?<!\p{L})(?:abstract|gradient|background|texture|wallpaper|abstrak|tapet|tekstur|tło)/iu
+
+/** Large overlapping discs, for pictures of nothing. */
+function drawForms([color]: readonly string[], { width, height }: Size, chance: Seeded): string {
+  const base = color ?? chance.pick(BODIES)
+  const discs = [0.9, 0.7, 0.5, 0.3, 0.15].map((light, index) => {
+    const [x, y] = [chance.number() * width, height * (0.2 + index * 0.2)]
+    return `<circle cx="${x}" cy="${y}" r="${Math.max(width, height) * (0.55 - index * 0.08)}" fill="${blendHex('#ffffff', light, base)}"/>`
+  })
+  return `<rect width="${width}" height="${height}" fill="${blendHex('#ffffff', 0.5, base)}"/>${discs.join('')}`
 }
 
 /** Whoever is in the picture stands beside what else it is about. */
@@ -182,7 +196,10 @@ function drawSubjects(
       const across = [0, 0.35, -0.35][index]! * Math.min(size.width, side * 1.3)
       const [x, y] = [size.width / 2 + across, size.height * (index === 0 ? 0.55 : 0.7)]
       const turn = chance.between(-4, 4).toFixed(1)
-      const drawing = drawThing(name, { body: color ?? chance.pick(bodies), line: LINE })
+      const drawing = drawThing(name, {
+        body: color ?? naturalColor(name) ?? chance.pick(bodies),
+        line: LINE,
+      })
       return `<g transform="translate(${x} ${y}) rotate(${turn}) scale(${(side * share) / 256}) translate(-128 -128)">${drawing}</g>`
     })
     .toReversed()

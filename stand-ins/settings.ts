@@ -1,3 +1,4 @@
+import { blendHex } from '#shared/colors.ts'
 import type { Seeded } from './seeded.ts'
 import { colorsIn } from './things.ts'
 
@@ -19,15 +20,36 @@ const PALETTES: readonly Palette[] = [
 ]
 const NIGHT: Palette = ['#0b1026', '#1c2450', '#2f3a75', '#171e45', '#3a4690']
 
-/** Where a picture plays, by the words that give it away; anywhere else there are hills. */
-const PLACES: readonly [words: RegExp, draw: (size: Size, palette: Palette, surface?: string) => string][] = [
-  [/(?:white|plain|grey|gray|białym|gładkim|szarym) (?:background|backdrop|ground|tle)/iu, drawBackdrop],
+/** Times and weathers that have colours of their own. */
+const WEATHERS: readonly [words: RegExp, palette: Palette][] = [
+  [/(?<!\p{L})(?:night|midnight|moon|stars|space|neon|noc|księżyc|gwiazd|kosmos)/iu, NIGHT],
   [
-    /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|armchair|chair|window|indoors|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof|ścian|fotel|krzes|okn)/iu,
+    /(?<!\p{L})(?:snow|winter|ice(?!\p{L})|frost|śnieg|śnież|zim(?:a|ą|ow))/iu,
+    ['#9fb8cc', '#c6d7e4', '#f4f8fb', '#a8c3da', '#e9f1f7'],
+  ],
+  [
+    /(?<!\p{L})(?:storm|rain|fog|burz|deszcz|mgl|mgł)/iu,
+    ['#1f2b38', '#48596a', '#2f3e4e', '#4d5c6b', '#a3afb8'],
+  ],
+  [
+    /(?<!\p{L})(?:sunset|sunrise|dusk|dawn|golden hour|zachod|zachód|wschod|wschód|zmierzch|świt(?!\p{L}))/iu,
+    ['#4a2545', '#a0435a', '#d96c5f', '#f2a65a', '#fde0a6'],
+  ],
+  [/(?<!\p{L})(?:desert|dune|pusty|wydm)/iu, ['#a65f36', '#e3b778', '#d09350', '#8fc7d9', '#fbeecb']],
+]
+
+/** Where a picture plays, by the words that give it away; anywhere else there are hills. */
+const PLACES: readonly [
+  words: RegExp,
+  draw: (size: Size, palette: Palette, surface?: string, behind?: string) => string,
+][] = [
+  [/\p{L}+ (?:background|backdrop)(?!\p{L})|na \p{L}+ tle(?!\p{L})/iu, drawBackdrop],
+  [
+    /(?<!\p{L})(?:tables?|desk|counter|shelf|kitchen|room|sofa|couch|armchair|chair|window|indoors|breakfast|lunch|dinner|flat lay|still life|śniadan|obiad|kolacj|studio|wall|bakery|caf[eé]|stoł|stole|stół|biurk|kuchni|pokoj|sof[yieęą]|ścian|fotel|krzes|okn)/iu,
     drawRoom,
   ],
   [
-    /(?<!\p{L})(?:sea|ocean|beach|harbou?r|lake|river|boat|sail|morz|morsk|plaż|jezior|rzek|port(?!r))/iu,
+    /(?<!\p{L})(?:sea|ocean|beach|lighthouse|latarni|harbou?r|lake|river|boat|sail|morz|morsk|plaż|jezior|rzek|port(?!r))/iu,
     drawSea,
   ],
   [/(?<!\p{L})(?:city|street|skyline|town|urban|downtown|neon|miast|ulic)/iu, drawCity],
@@ -40,12 +62,17 @@ export function drawSetting(
   chance: Seeded,
   colors: readonly string[] = [],
 ): string {
-  const isNight = /(?<!\p{L})(?:night|midnight|moon|stars|neon|noc|księżyc|gwiazd)/iu.test(wish)
-  const palette = paletteOf(colors) ?? (isNight ? NIGHT : chance.pick(PALETTES))
+  const [, weather] = WEATHERS.find(([words]) => words.test(wish)) ?? []
+  const isNight = weather === NIGHT
+  const palette = paletteOf(colors) ?? weather ?? chance.pick(PALETTES)
   const [, draw = drawHills] = PLACES.find(([words]) => words.test(wish)) ?? []
-  const surface = /(?:\p{L}+ )(?:table|desk|counter|wall|stole|biurku|ścianie)/iu.exec(wish)?.[0]
+  const surface =
+    /(?:\p{L}+ )(?:table|desk|counter|wall|background|backdrop|stole|biurku|ścianie|tle)/iu.exec(wish)?.[0]
   const [color] = colorsIn(surface ?? '')
-  return draw(size, palette, color) + (isNight && draw !== drawRoom ? stars(size, chance) : '')
+  const behind = /(?<!\p{L})(?:mountains?|alps|peaks?|gór|góry|tatr)(?!\p{L}{3})/iu.test(wish)
+    ? drawPeaks(size, palette)
+    : ''
+  return draw(size, palette, color, behind) + (isNight && draw !== drawRoom ? stars(size, chance) : '')
 }
 
 function paletteOf([dark, far, near, ...lighter]: readonly string[]): Palette | null {
@@ -54,7 +81,12 @@ function paletteOf([dark, far, near, ...lighter]: readonly string[]): Palette | 
 }
 
 /** Sky, sun and hills. */
-function drawHills(size: Size, [dark, far, near, light, sky]: Palette): string {
+function drawHills(
+  size: Size,
+  [dark, far, near, light, sky]: Palette,
+  _surface?: string,
+  behind = '',
+): string {
   const { width, height } = size
   const hills = [far, near, dark].map((color, layer) => {
     const top = height * (0.5 + layer * 0.14)
@@ -64,11 +96,11 @@ function drawHills(size: Size, [dark, far, near, light, sky]: Palette): string {
     })
     return `<polygon points="0,${height} ${points.join(' ')} ${width},${height}" fill="${color}"/>`
   })
-  return `${air(size, light, sky)}${sun(size)}${hills.join('')}`
+  return `${air(size, light, sky)}${sun(size)}${behind}${hills.join('')}`
 }
 
-function drawBackdrop({ width, height }: Size): string {
-  return `<rect width="${width}" height="${height}" fill="#f1f0ee"/>`
+function drawBackdrop({ width, height }: Size, _palette: Palette, color = '#f1f0ee'): string {
+  return `<rect width="${width}" height="${height}" fill="${color}"/>`
 }
 
 function drawRoom(size: Size, [dark, far, , light, sky]: Palette, surface = far): string {
@@ -79,14 +111,32 @@ function drawRoom(size: Size, [dark, far, , light, sky]: Palette, surface = far)
     <rect y="${edge}" width="${width}" height="${height * 0.012}" fill="${dark}" opacity=".35"/>`
 }
 
-function drawSea(size: Size, [dark, far, near, light, sky]: Palette): string {
+/** With snow on their tops. */
+function drawPeaks({ width, height }: Size, [, far, , light]: Palette): string {
+  const peaks: readonly [x: number, top: number][] = [
+    [0.16, 0.3],
+    [0.86, 0.26],
+    [0.5, 0.16],
+  ]
+  return peaks
+    .map(([x, top]) => {
+      const [middle, summit, foot] = [width * x, height * top, height * 0.75]
+      const half = (foot - summit) * 0.72
+      const cap = (foot - summit) * 0.24
+      return `<path d="M${middle - half} ${foot}L${middle} ${summit}L${middle + half} ${foot}z" fill="${blendHex(far, 0.7, light)}"/>
+        <path d="M${middle} ${summit}l${-cap * 0.72} ${cap}l${cap * 0.4} ${-cap * 0.25}l${cap * 0.32} ${cap * 0.3}l${cap * 0.32} ${-cap * 0.3}l${cap * 0.4} ${cap * 0.25}z" fill="#f7fafc"/>`
+    })
+    .join('')
+}
+
+function drawSea(size: Size, [dark, far, near, light, sky]: Palette, _surface?: string, behind = ''): string {
   const { width, height } = size
   const waves = [far, near, dark].map((color, row) => {
     const [top, step] = [height * (0.6 + row * 0.13), width / 8]
     const crests = Array.from({ length: 9 }, () => `q${step / 2} ${-step / 4} ${step} 0`).join('')
     return `<path d="M${(-row * step) / 3} ${top}${crests}V${height}H0z" fill="${color}"/>`
   })
-  return `${air(size, light, sky)}${sun(size)}${waves.join('')}`
+  return `${air(size, light, sky)}${sun(size)}${behind}${waves.join('')}`
 }
 
 function drawCity(size: Size, [dark, far, near, light, sky]: Palette): string {
