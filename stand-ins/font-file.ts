@@ -35,7 +35,8 @@ export async function trueTypeFile({ letters, ...wanted }: FontFileRequest): Pro
   })
 }
 
-async function sourceFont(wanted: Style, subset: string): Promise<Font> {
+/** One piece of a typeface, in the wanted weight. */
+export async function sourceFont(wanted: Style, subset: string): Promise<Font> {
   const font = create(readFileSync(await typefaceFile(wanted, subset)))
   if (!('variationAxes' in font)) throw new Error('This is a collection of fonts.')
   return font.variationAxes['wght'] ? font.getVariation({ wght: wanted.weight }) : font

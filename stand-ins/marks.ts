@@ -1,4 +1,5 @@
 import { readBrand } from './brand-models/known-brand.ts'
+import { letteringOf } from './lettering.ts'
 import type { Seeded } from './seeded.ts'
 import { BACKGROUNDS, type MarkWeight, objectsIn, thingPath, thingsIn } from './things.ts'
 
@@ -12,6 +13,8 @@ export interface Mark {
   /** Some models answer with pixels. */
   isPicture?: boolean
 }
+
+type Concept = Pick<Mark, 'idea' | 'summary'>
 
 const SIDE = 1024
 const MIDDLE = SIDE / 2
@@ -66,20 +69,35 @@ export const MARKS: readonly Mark[] = [
 ]
 
 /** What a brand is about, as marks: its idea names the thing and the weight, and the drawing reads them there. */
-function thingMarks(user: string): Mark[] {
+function thingMarks(user: string): Concept[] {
   const { brief, industry, language, look } = readBrand(user)
   const things = thingsIn(`${industry} ${brief}`).filter(({ name }) => !BACKGROUNDS.has(name))
-  return things.slice(0, 3).map(({ name }, index) => {
-    const thing = name.replaceAll('-', ' ')
-    const idea = [
-      `The ${thing} stands alone in the middle, drawn ${WEIGHTS[look.weight]}.`,
-      `The ${thing} stands in white, drawn ${WEIGHTS.fill}, cut out of a black disc.`,
-      `The ${thing} stands above the name in block letters, drawn ${WEIGHTS.bold}.`,
-    ][index]!
+  const sorts: readonly ThingMark[] = [
+    { thing: '', place: 'alone', weight: look.weight },
+    { thing: '', place: 'in white', weight: 'fill' },
+    { thing: '', place: 'above', weight: 'bold' },
+  ]
+  return sorts.slice(0, things.length).map((sort, index) => {
+    const thing = things[index]?.name.replaceAll('-', ' ') ?? ''
     const summary =
       language === 'pl' ? 'To, co marka robi, jednym znakiem.' : `What the brand does, in one sign: ${thing}.`
-    return { idea, summary, draw: (brandName) => drawThingMark(idea, brandName) }
+    return { idea: ideaOf({ ...sort, thing }), summary }
   })
+}
+
+interface ThingMark {
+  thing: string
+  place: 'alone' | 'in white' | 'above'
+  weight: MarkWeight
+}
+
+function ideaOf({ thing, place, weight }: ThingMark): string {
+  const places: Record<ThingMark['place'], string> = {
+    alone: `alone in the middle, drawn ${WEIGHTS[weight]}`,
+    'in white': `in white, drawn ${WEIGHTS[weight]}, cut out of a black disc`,
+    above: `above the name in its own typeface, drawn ${WEIGHTS[weight]}`,
+  }
+  return `The ${thing} stands ${places[place]}.`
 }
 
 const WEIGHTS: Record<MarkWeight, string> = {
@@ -91,26 +109,34 @@ const WEIGHTS: Record<MarkWeight, string> = {
 }
 const THING = /^The ([a-z -]+) stands (alone|in white|above)/
 
-function drawThingMark(idea: string, brandName: string): string {
-  const [, thing = '', place] = THING.exec(idea) ?? []
-  const weight = (Object.keys(WEIGHTS) as MarkWeight[]).find((each) => idea.includes(WEIGHTS[each])) ?? 'fill'
+/** Null for an idea of another kind. */
+function readIdea(idea: string): ThingMark | null {
+  const [, thing, place] = THING.exec(idea) ?? []
+  if (!thing || !place) return null
+  const weight = (Object.keys(WEIGHTS) as MarkWeight[]).find((each) => idea.includes(WEIGHTS[each]))
+  return { thing, place: place as ThingMark['place'], weight: weight ?? 'fill' }
+}
+
+async function drawThingMark({ thing, place, weight }: ThingMark, prompt: string): Promise<string> {
   const shape = thingPath(thing.replaceAll(' ', '-'), weight)
   if (place === 'alone') return ink(shape, 'matrix(3.2,0,0,3.2,102,102)')
   if (place === 'in white') return ink(disc(512, 512, 420)) + paper(shape, 'matrix(2,0,0,2,256,256)')
-  return ink(shape, 'matrix(2,0,0,2,256,96)') + raised(word(brandName, { x: 160, width: 704 }))
-}
-
-/** The name below what stands above it. */
-function raised(letters: string): string {
-  return letters.replaceAll(
-    /translate\(([^,]+),([^)]+)\)/g,
-    (_match, x: string, y: string) => `translate(${x},${Number(y) + 260})`,
+  const [, typeface = 'Inter'] = /fonts in the spirit of ([^.;,+]+)/.exec(prompt) ?? []
+  const { letters, width, height } = await letteringOf(nameIn(prompt), typeface.trim())
+  const scale = Math.min(760 / width, 150 / height)
+  const left = MIDDLE - (width * scale) / 2
+  const name = letters.map(({ outline, x }) =>
+    ink(
+      outline,
+      `matrix(${[scale, 0, 0, -scale, left + x * scale, 840].map((part) => part.toFixed(4)).join(',')})`,
+    ),
   )
+  return ink(shape, 'matrix(2,0,0,2,256,96)') + name.join('')
 }
 
 /** New ideas until all were shown; who asks for a change of the mark at hand gets that one changed. */
 export function replyAsLogoDesigner(user: string, system: string): string {
-  const concept = ({ idea, summary }: Mark) => ({ logoIdea: idea, logoSummary: summary })
+  const concept = ({ idea, summary }: Concept) => ({ logoIdea: idea, logoSummary: summary })
   const marks = [...thingMarks(user), ...MARKS]
   const unseen = [...marks.filter(({ idea }) => !user.includes(idea)), ...marks]
   const routes = Number(/exactly (\d+) genuinely distinct routes/.exec(system)?.[1] ?? 0)
@@ -122,26 +148,31 @@ export function replyAsLogoDesigner(user: string, system: string): string {
   return JSON.stringify({ ...changedMark(`${current}.`, wishIn(user)), intent: 'refine' })
 }
 
-/** Lines get heavier or lighter as asked. For all else the stand-in only knows its ring, and says so. */
+/** What the stand-in understands of a wish. For all else it only knows its ring, and says so. */
 function changedMark(idea: string, wish: string): { logoIdea: string; logoSummary: string } {
-  const order = Object.keys(WEIGHTS) as MarkWeight[]
-  const weight = order.find((each) => idea.includes(WEIGHTS[each]))
-  const step = /thick|bold|heav|solid|simpl|grub|mocn|prost/i.test(wish)
-    ? 1
-    : /thin|light|delicat|fine|cien|lekk|delikat/i.test(wish)
-      ? -1
-      : 0
-  const next = weight && step !== 0 ? order[order.indexOf(weight) + step] : undefined
-  if (weight && next) {
-    return {
-      logoIdea: idea.replace(WEIGHTS[weight], WEIGHTS[next]),
-      logoSummary: `The same mark, now ${WEIGHTS[next]}.`,
-    }
+  const mark = readIdea(idea)
+  const next = mark && { ...mark, ...changeFor(mark, wish) }
+  if (next && ideaOf(next) !== ideaOf(mark)) {
+    return { logoIdea: ideaOf(next), logoSummary: `The ${next.thing}, ${WEIGHTS[next.weight]}.` }
   }
   return {
     logoIdea: `${idea} ${REFINEMENT}`,
-    logoSummary: 'The demo can only make lines heavier or lighter, so the mark got a ring instead.',
+    logoSummary:
+      'The demo draws other things, heavier or lighter lines, a disc or the name. It got a ring instead.',
   }
+}
+
+function changeFor({ thing, weight }: ThingMark, wish: string): Partial<ThingMark> {
+  const [named] = thingsIn(wish).filter(({ name }) => name !== thing.replaceAll(' ', '-'))
+  if (named) return { thing: named.name.replaceAll('-', ' ') }
+  const order = Object.keys(WEIGHTS) as MarkWeight[]
+  const step = (by: number) => ({ weight: order[order.indexOf(weight) + by] ?? weight })
+  if (/thin|light|delicat|fine|cien|lekk|delikat/i.test(wish)) return step(-1)
+  if (/thick|bold|heav|solid|grub|mocn/i.test(wish)) return step(1)
+  if (/without|remove|only|simpl|bez |usuń|tylko|prost/i.test(wish)) return { place: 'alone', weight: 'fill' }
+  if (/circle|disc|badge|stamp|round|soft|koł|okrąg|okręg|zaokr|łagodn/i.test(wish))
+    return { place: 'in white' }
+  return /name|letter|word|text|nazw|napis|liter/i.test(wish) ? { place: 'above' } : {}
 }
 
 function wishIn(user: string): string {
@@ -152,12 +183,11 @@ function wishIn(user: string): string {
 export const REFINEMENT = 'The whole mark now stands smaller inside one thin ring.'
 
 /** The mark that the prompt describes, else any. */
-export function drawMark(prompt: string, chance: Seeded): { svg: string; isPicture: boolean } {
-  const name = /final logo artwork for "([^"]*)"/.exec(prompt)?.[1] ?? ''
-  const [thing = thingOfRecipe(prompt)] =
-    /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
+export async function drawMark(prompt: string, chance: Seeded): Promise<{ svg: string; isPicture: boolean }> {
+  const [described = thingOfRecipe(prompt)] = /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
   const mark = MARKS.find(({ idea }) => prompt.includes(idea)) ?? chance.pick(MARKS)
-  const drawing = thing ? drawThingMark(thing, name) : mark.draw(name)
+  const thing = readIdea(described)
+  const drawing = thing ? await drawThingMark(thing, prompt) : mark.draw(nameIn(prompt))
   const body = prompt.includes(REFINEMENT)
     ? ink(disc(512, 512, 480)) + paper(disc(512, 512, 450)) + smaller(drawing)
     : drawing
@@ -173,9 +203,13 @@ export function asksForLogo(prompt: string): boolean {
   return /^Design (?:one|an) original (?:vector )?logo/.test(prompt)
 }
 
-function thingOfRecipe(prompt: string): string | undefined {
+function thingOfRecipe(prompt: string): string {
   const [thing] = asksForLogo(prompt) ? objectsIn(prompt.split('\n\n').at(-1) ?? '') : []
-  return thing && `The ${thing.name.replaceAll('-', ' ')} stands alone in the middle, drawn ${WEIGHTS.fill}.`
+  return thing ? ideaOf({ thing: thing.name.replaceAll('-', ' '), place: 'alone', weight: 'fill' }) : ''
+}
+
+function nameIn(prompt: string): string {
+  return /final logo artwork for "([^"]*)"/.exec(prompt)?.[1] ?? ''
 }
 
 type Fill = (d: string, transform?: string) => string

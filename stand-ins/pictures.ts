@@ -42,7 +42,7 @@ export async function drawAnswer(request: PictureRequest): Promise<PictureAnswer
   const chance = seeded(`${number} ${request.prompt}`)
   const drawsVectors = /vector/i.test(request.model)
   if (drawsVectors || asksForLogo(request.prompt)) {
-    const mark = drawMark(request.prompt, chance)
+    const mark = await drawMark(request.prompt, chance)
     const drawing = Buffer.from(mark.svg)
     return mark.isPicture || !drawsVectors
       ? answer(await sharp(drawing).png().toBuffer(), 'image/png')
