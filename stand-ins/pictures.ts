@@ -118,7 +118,7 @@ function drawCast({ figure, colors }: Cast, things: readonly Thing[], size: Size
   const bodies = colors.length > 2 ? colors.slice(1, -1) : BODIES
   if (!figure) return drawSubjects(things, size, chance, bodies)
   const { width, height } = size
-  const others = things.filter(({ name }) => !BACKGROUNDS.has(name) && !name.startsWith('person'))
+  const others = things.filter(({ name }) => !BACKGROUNDS.has(name) && name !== 'person')
   const [left, top, tall] = [others.length > 0 ? width * 0.04 : width * 0.25, height * 0.2, height * 0.76]
   const beside = others.length > 0 ? drawSubjects(others.slice(0, 2), size, chance, bodies) : ''
   return `<g transform="translate(${width * 0.32} ${height * 0.27}) scale(0.7)">${beside}</g>

@@ -276,7 +276,7 @@ export const BACKGROUNDS = new Set('sun moon waves buildings city mountains snow
 
 /** Those that can stand somewhere and be looked at. */
 export function objectsIn(text: string): Thing[] {
-  return thingsIn(text).filter(({ name }) => !BACKGROUNDS.has(name) && !name.startsWith('person'))
+  return thingsIn(text).filter(({ name }) => !BACKGROUNDS.has(name) && name !== 'person')
 }
 
 /** As hexadecimal numbers. */

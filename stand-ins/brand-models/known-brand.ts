@@ -33,7 +33,10 @@ export function readBrand(user: string): KnownBrand {
     language: /^pol|^pl\b/i.test(language) || speaksPolish(brief) ? 'pl' : 'en',
     trade: tradeOf(brief, `${industry} ${valueOf(user, 'Industry / category|Industry')}`),
     look: lookOf(
-      `${industry} ${valueOf(user, 'Industry / category|Industry')} ${brief} ${valueOf(user, 'Brand archetype|Personality')}`,
+      `${industry} ${valueOf(user, 'Industry / category|Industry')}`,
+      brief,
+      // Behind the dash stand the traits, and others that it is blended with.
+      valueOf(user, 'Brand archetype|Personality').split(' — ')[0] ?? '',
     ),
   }
 }

@@ -21,10 +21,10 @@ const WARM: Look = {
   words:
     /(?<!\p{L})(?:bak|bread|caf[eé]|oven|famil|neighbo|handmade|wood|caregiver|everyman|piek|chleb|kaw|rodzin|sąsiad|drewn|opiekun)/giu,
   palettes: [
-    ['#f3ebdd', '#33475b', '#d9572b', '#1f1b18'],
     ['#e4ede6', '#2f5d50', '#f0a202', '#20262b'],
     ['#f6e7e4', '#7a3e48', '#3a86c8', '#2b2024'],
     ['#eaeaf2', '#4b4e8f', '#e5b94e', '#1c1d2e'],
+    ['#f3ebdd', '#33475b', '#d9572b', '#1f1b18'],
   ],
   fonts: { classic: 'Lora', modern: 'DM Sans', expressive: 'Caveat' },
   light: { en: 'low light from one side', pl: 'niskim świetle z boku' },
@@ -71,11 +71,11 @@ const LOOKS: readonly Look[] = [
   },
   {
     words:
-      /(?<!\p{L})(?:street|skat|music|club|night|loud|young|neon|hoodie|sneaker|tattoo|game|outlaw|rebel|ulic|deskorol|muzyk|klub|noc|młod|gra(?:cz|ch)|buntownik)/giu,
+      /(?<!\p{L})(?:street|skat|music|record|vinyl|club|night|loud|young|neon|hoodie|sneaker|tattoo|game|outlaw|rebel|ulic|deskorol|muzyk|płyt|klub|noc|młod|gra(?:cz|ch)|buntownik)/giu,
     palettes: [
-      ['#17141f', '#d8ff3e', '#ff4f7b', '#f4f1ff'],
       ['#f4f1ea', '#1b1b1f', '#ff5a1f', '#2d3cff'],
       ['#20124d', '#ffb3f0', '#36e0c2', '#fdf7ff'],
+      ['#17141f', '#d8ff3e', '#ff4f7b', '#f4f1ff'],
     ],
     fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
     light: { en: 'the hard flash of a small camera', pl: 'ostrym błysku małego aparatu' },
@@ -143,7 +143,7 @@ const LOOKS: readonly Look[] = [
   },
   {
     words:
-      /(?<!\p{L})(?:child|kids|toy|school|play|ice ?cream|party|pet|jester|dzieci|zabaw|szkoł|lod(?:y|ów)|imprez|zwierz|błazen)/giu,
+      /(?<!\p{L})(?:child|kids|toy|play|ice ?cream|party|pet|jester|dzieci|zabaw|lod(?:y|ów)|imprez|zwierz|błazen)/giu,
     palettes: [
       ['#fff1cf', '#2b6fd0', '#f2545b', '#2c2a4a'],
       ['#e3f4ff', '#f08a24', '#3aa76d', '#23304a'],
@@ -165,10 +165,59 @@ const LOOKS: readonly Look[] = [
       ],
     },
   },
+  {
+    words:
+      /(?<!\p{L})(?:swim|sport|fitness|gym|runn|cycl|train(?:er|ing)|water|sea(?!\p{L})|sail|surf|div(?:e|ing)|hero|pływ|basen|siłown|bieg|trening|wod[aęyn]|morz|żegl|bohater)/giu,
+    palettes: [
+      ['#e4f2f4', '#0f5e78', '#ff6a4d', '#0c2530'],
+      ['#f2f0e8', '#1d3f8f', '#f5b82e', '#10162b'],
+      ['#e6f4ec', '#12715b', '#ff8552', '#0e2a24'],
+    ],
+    fonts: { classic: 'Lora', modern: 'Space Grotesk', expressive: 'Bebas Neue' },
+    light: { en: 'the clear light of an early morning', pl: 'czystym świetle wczesnego poranka' },
+    weight: 'bold',
+    voice: {
+      en: [
+        'Direct and encouraging, like a coach who has time.',
+        'Say what the next step is',
+        'Shout, or count anybody out',
+      ],
+      pl: [
+        'Wprost i z zachętą, jak trener, który ma czas.',
+        'Mówimy, jaki jest następny krok',
+        'Nie krzyczymy i nikogo nie skreślamy',
+      ],
+    },
+  },
+  {
+    words:
+      /(?<!\p{L})(?:repair|watch|clock|mechanic|workshop|tools?(?!\p{L})|metal|steel|carpent|furnitur|bicycl|ceram|potter|napraw|zegar|mechani|warsztat|narzędz|stal(?!\p{L})|stolar|mebl|rower|garncar)/giu,
+    palettes: [
+      ['#e8e3d8', '#2f4038', '#c0562b', '#161b18'],
+      ['#efe8da', '#5a3b2a', '#2d8079', '#1e1611'],
+      ['#e3e6e6', '#474f57', '#e0a021', '#17191c'],
+    ],
+    fonts: { classic: 'Playfair Display', modern: 'Space Grotesk', expressive: 'Abril Fatface' },
+    light: { en: 'the lamp above a workbench', pl: 'świetle lampy nad warsztatem' },
+    weight: 'fill',
+    voice: {
+      en: [
+        'Dry and precise, with respect for whatever was made well.',
+        'Name the part and what was done to it',
+        'Call anything a miracle',
+      ],
+      pl: [
+        'Rzeczowo i dokładnie, z szacunkiem dla wszystkiego, co dobrze zrobiono.',
+        'Nazywamy część i to, co z nią zrobiono',
+        'Niczego nie nazywamy cudem',
+      ],
+    },
+  },
 ]
 
-/** The look that the texts speak for most; without any clue the warm one. */
-export function lookOf(texts: string): Look {
-  const mentions = ({ words }: Look) => texts.match(words)?.length ?? 0
+/** The look that the texts speak for most, the first of them loudest; without any clue the warm one. */
+export function lookOf(...texts: readonly string[]): Look {
+  const mentions = ({ words }: Look) =>
+    texts.reduce((sum, text, place) => sum + (text.match(words)?.length ?? 0) / 10 ** place, 0)
   return LOOKS.reduce((best, look) => (mentions(look) > mentions(best) ? look : best), WARM)
 }

@@ -38,7 +38,9 @@ function writeContext({ name, industry, audience, language, trade }: KnownBrand)
 }
 
 /** The colours that the owner fixed stay as they are; the rest comes from the next palette that nobody turned down. */
-function choosePalette(user: string, { language, look: { palettes } }: KnownBrand): ReplyColor[] {
+function choosePalette(user: string, { name, language, look: { palettes } }: KnownBrand): ReplyColor[] {
+  // Neighbours of one trade don't begin with the same colours.
+  const first = name.length
   const turnedDown = user.match(/^\d+\. #/gm)?.length ?? 0
   const fixed = new Map<string, string>()
   const surplus: string[] = []
@@ -53,7 +55,9 @@ function choosePalette(user: string, { language, look: { palettes } }: KnownBran
   const open = (index: number) => {
     // On a dark ground the light colour answers.
     const place = isDark && index === 1 ? 0 : index
-    const offered = palettes.map((_, round) => palettes[(turnedDown + round) % palettes.length]?.[place])
+    const offered = palettes.map(
+      (_, round) => palettes[(first + turnedDown + round) % palettes.length]?.[place],
+    )
     return offered.find((hex) => hex && !user.toLowerCase().includes(hex)) ?? offered[0] ?? '#808080'
   }
   const hexes = [...ROLES.map((role, index) => fixed.get(role) ?? open(index)), ...surplus]

@@ -62,7 +62,7 @@ export const TRADES: readonly Trade[] = [
   {
     name: 'places',
     words:
-      /(?<!\p{L})(?:hotel|gym|yoga|club|gallery|museum|cowork|spa(?!\p{L})|sauna|golf|festival|theat|galeri|muze|siłown|joga|klub|pensjonat|teatr)/giu,
+      /(?<!\p{L})(?:hotel|gym|swim|pool|sport|fitness|yoga|club|gallery|museum|cowork|spa(?!\p{L})|sauna|golf|festival|theat|galeri|muze|siłown|basen|pływ|joga|klub|pensjonat|teatr)/giu,
     trace: {
       en: 'open doors, long light and quiet rooms',
       pl: 'otwarte drzwi, długie światło i ciche wnętrza',

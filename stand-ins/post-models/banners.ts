@@ -56,18 +56,28 @@ function strip(design: Design, ground: string): SocialLayer[] {
   const width = mark ? Math.min(4, Math.max(1, Math.floor(middle.h * 0.8 * mark))) : 0
   const height = mark ? width / mark : 0
   const start = width ? width + 2 : 1
-  const invitation = button(design, ground, cells(design, 15))
-  const block = invitation ? { ...stage, x: 14, w: 6 } : { ...stage, x: 20, w: 0 }
-  const words = { ...middle, x: start, w: block.x - start - 1 }
   const fill = badgeOn(tokens, ground)
-  const plain = invitation && { ...invitation, fill: undefined, color: readableOn(tokens, fill) }
-  const ink = readableOn(tokens, ground)
-  const message = headline(design, ink, 1.2, { leading: 1.05 })
-  const detail = facts(design, ink, cells(design, 14))
+  const onBlock = readableOn(tokens, fill)
+  const invitation = button(design, ground, cells(design, 15))
+  const isNarrow = stage.px < 500
+  const detail = facts(design, readableOn(tokens, ground), cells(design, isNarrow ? 14 : 18))
+  // On a narrow one, when and for how much takes the place of the button.
+  const known = isNarrow && !invitation && detail ? { ...detail, weight: 600, leading: 1.15 } : null
+  const wide = known ? 9 : invitation ? 6 : 0
+  const block = { ...stage, x: 20 - wide, w: wide }
+  const words = { ...middle, x: start, w: block.x - start - (known ? 0.5 : 1) }
+  const message = headline(design, readableOn(tokens, ground), 1.2, { leading: 1.05 })
+  const inBlock = known ?? invitation
+  const inside = known
+    ? { ...middle, x: block.x + 1, w: block.w - 1.25 }
+    : { ...middle, x: block.x, w: block.w }
   return [
-    ...(invitation ? [form(stage, 'plane', 'rect', block, fill)] : []),
-    ...setRuns(stage, words, [message, detail], { at: 'middle', gap: 0 }),
-    ...setRuns(stage, { ...middle, x: block.x, w: block.w }, [plain], { at: 'middle', align: 'center' }),
+    ...(inBlock ? [form(stage, 'plane', 'rect', block, fill)] : []),
+    ...setRuns(stage, words, [message, known ? null : detail], { at: 'middle', gap: 0 }),
+    ...setRuns(stage, inside, [inBlock && { ...inBlock, fill: undefined, color: onBlock }], {
+      at: 'middle',
+      align: known ? 'left' : 'center',
+    }),
     ...logo(design, ground, { x: 1, y: (stage.h - height) / 2, w: width, h: height }),
   ]
 }

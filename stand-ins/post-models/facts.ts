@@ -55,7 +55,8 @@ export function factsIn(text: string): string {
 export function offerIn(text: string): string | undefined {
   const offer =
     /(?<![\p{L}\d-])(?:\d{1,3} ?%(?: off)?|half price|(?<!feel )free(?! (?:to|of|from)\b)|za pół ceny|za darmo)(?!\p{L})/iu
-  const found = offer.exec(text)?.[0]
+  const price = new RegExp(`[€£$] ?${AMOUNT}|(?<![\\d.,])${AMOUNT} ?${CURRENCY}(?!\\p{L})`, 'iu')
+  const found = offer.exec(text)?.[0] ?? price.exec(text)?.[0].replace(' ', '\u00A0')
   return found && upperFirst(found)
 }
 

@@ -142,7 +142,7 @@ export function setRuns(
   const free = area.h - heights.reduce((sum, height) => sum + height, 0)
   const start = {
     top: 0,
-    middle: Math.floor(free / 2 / row) * row,
+    middle: Math.floor(free / 2 / row + 1e-6) * row,
     bottom: Math.floor(free / row + 1e-6) * row,
   }[at]
   let y = area.y + Math.max(0, start)
