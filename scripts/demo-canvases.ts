@@ -25,6 +25,12 @@ export async function makeCanvases(bridge: AppBridge, material: CanvasMaterial):
   const { newEdge, newNode } = await import('#interface/canvas/new-elements.ts')
   const { runPrompt } = await import('#interface/canvas/runner/prompt-run.ts')
   const models = await bridge.listAdminModels()
+  await bridge.createCustomRecipe({
+    name: 'Ink drawing',
+    description: 'Redraws a picture in black ink with one colour.',
+    prompt: 'Redraw the reference in black ink on white paper, and leave one colour in it.',
+    modelId: (models.ok && models.models[0]?.id) || '',
+  })
   for (const { title, runs, nodes, edges, next } of [inTheMorning(material), anAfternoon(material)]) {
     const stored = await bridge.createOrchestration({ title, nodes, edges, globals: { numberOfRuns: runs } })
     if (!stored.ok) throw new Error(stored.error)

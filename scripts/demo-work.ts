@@ -35,7 +35,7 @@ the oven. The bakery delivers by cargo bicycle to a dozen cafés nearby, in boxe
     products: ['a golden loaf of bread on a plain background'],
     posts: [
       {
-        brief: 'Line 9, our darkest loaf, is back on Friday from 6 am. "Back on track". 4.50 a loaf.',
+        brief: 'Line 9, our darkest loaf, is back on Friday from 6 am. "Back on track". €4.50 a loaf.',
         formats: ['portrait', 'vertical', 'ad-300x250'],
       },
       {
@@ -84,8 +84,8 @@ are shown at night, on the ramp, with a borrowed projector and far too loud musi
     products: ['purple sneakers on a plain background'],
     posts: [
       {
-        brief: 'Drop 07: the purple sneakers, Saturday, 9 pm, at the ramp. 89 a pair, 120 pairs.',
-        formats: ['vertical', 'square'],
+        brief: 'Drop 07: the purple sneakers, Saturday, 9 pm, at the ramp. €89 a pair, 120 pairs.',
+        formats: ['square', 'vertical'],
       },
     ],
   },

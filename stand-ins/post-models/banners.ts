@@ -1,3 +1,4 @@
+import { DISPLAY_TEXT_MIN_PX } from '#shared/social/social-lint.ts'
 import type { SocialLayer } from '#shared/social/social-template.ts'
 import { type Built, type Design, facts, form, headline, markWidth } from './parts.ts'
 import { type Area, frameOf, inset } from './stage.ts'
@@ -49,8 +50,19 @@ function messageRuns(design: Design, ground: string): (Run | null)[] {
   return [headline(design, ink, 4.6, { size: 4.6 }), facts(design, ink, cells(design, 15))]
 }
 
-/** From left to right: the mark, the message, and a block to click on. */
 function strip(design: Design, ground: string): SocialLayer[] {
+  const { stage, copy } = design
+  // A narrow one has no room for a button as well.
+  if (stage.px >= 500 || copy.cta) return setStrip(design, ground)
+  const layers = setStrip(design, ground, true)
+  const isLegible = layers.every(
+    (layer) => layer.type !== 'text' || layer.size * stage.px >= DISPLAY_TEXT_MIN_PX,
+  )
+  return isLegible ? layers : setStrip(design, ground)
+}
+
+/** From left to right: the mark, the message, and a block to click on, or one that tells when and for how much. */
+function setStrip(design: Design, ground: string, hasFactsInBlock = false): SocialLayer[] {
   const { stage, tokens, mark } = design
   const middle = { ...stage, y: stage.h / 12, h: (stage.h * 10) / 12 }
   const width = mark ? Math.min(4, Math.max(1, Math.floor(middle.h * 0.8 * mark))) : 0
@@ -59,10 +71,8 @@ function strip(design: Design, ground: string): SocialLayer[] {
   const fill = badgeOn(tokens, ground)
   const onBlock = readableOn(tokens, fill)
   const invitation = button(design, ground, cells(design, 15))
-  const isNarrow = stage.px < 500
-  const detail = facts(design, readableOn(tokens, ground), cells(design, isNarrow ? 14 : 18))
-  // On a narrow one, when and for how much takes the place of the button.
-  const known = isNarrow && !invitation && detail ? { ...detail, weight: 600, leading: 1.15 } : null
+  const detail = facts(design, readableOn(tokens, ground), cells(design, stage.px < 500 ? 14 : 18))
+  const known = hasFactsInBlock && detail ? { ...detail, weight: 600, leading: 1.15 } : null
   const wide = known ? 9 : invitation ? 6 : 0
   const block = { ...stage, x: 20 - wide, w: wide }
   const words = { ...middle, x: start, w: block.x - start - (known ? 0.5 : 1) }
