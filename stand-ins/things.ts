@@ -122,7 +122,7 @@ const WORDS: Record<string, string> = {
   knife: 'knife nóż*',
   lamp: 'lamp lighting lamp*',
   laptop: 'laptop computer software app startup komputer* oprogramowan* aplikac*',
-  leaf: 'leaf leaves organic liść liści* natur* ekolog*',
+  leaf: 'leaf leaves organic liść liści* natura naturze przyrod* ekolog*',
   lightbulb: 'idea bulb lightbulb żarówk* pomysł*',
   lighthouse: 'lighthouse latarni*',
   lightning: 'lightning storm energy electric burz* energi* elektry*',
