@@ -106,6 +106,9 @@ const PROMPTS = [
   'A lighthouse in a storm',
 ]
 
+/** A look at a post or a character reads all of it. */
+const LOOK_EVERY_MS = 25
+
 /** Fills a studio with work that one would like to have made: its own code makes all of it, against the stand-ins. */
 export async function makeDemoWork(): Promise<void> {
   const closeRenderPage = await startRenderPage({ hasFonts: true })
@@ -158,7 +161,7 @@ async function writePosts(bridge: AppBridge, brandIds: readonly string[]): Promi
       const { run, layouts } = now.creation
       if (run?.error) throw new Error(run.error)
       return !run && Object.values(layouts).every((layout) => !layout?.pendingSlots)
-    })
+    }, LOOK_EVERY_MS)
     return id
   }
 }
@@ -185,7 +188,7 @@ async function makePictures(bridge: AppBridge): Promise<void> {
   const modelId = (models.ok && models.models[0]?.id) || ''
   for (const [index, prompt] of PROMPTS.entries()) {
     const aspectRatio = index % 3 === 0 ? '3:2' : '1:1'
-    await finished(prompt, { prompt, modelId, aspectRatio })
+    await finished(prompt, { prompt, modelId, aspectRatio, resolution: '1K' })
   }
   const [photo = ''] = await addPhotos(['a dog on a beach'])
   const edit = await bridge.openPhotoEdit(photo)
@@ -228,6 +231,6 @@ async function makeStyleAndCharacter(bridge: AppBridge): Promise<{ styleId: stri
       portrayed.ok &&
       [drawn.style, portrayed.character].every(({ status }) => status === 'done' || status === 'error')
     )
-  })
+  }, LOOK_EVERY_MS)
   return { styleId, characterId }
 }

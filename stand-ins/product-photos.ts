@@ -12,12 +12,16 @@ const SIDE = 480
 const TOLERANCE = 60
 const MIN_PLAIN_EDGE = 0.9
 
-let last: { photo: string; cutout: Promise<ProductCutout> } | undefined
+const MOST_KNOWN = 6
+const known = new Map<string, Promise<ProductCutout>>()
 
-/** Takes the product out of a photo with a plain backdrop. A brand's pictures mostly show the same one, one after another. */
+/** Takes the product out of a photo with a plain backdrop. All pictures of a brand show the same few. */
 export function cutOutProduct(photo: string): Promise<ProductCutout> {
-  if (last?.photo !== photo) last = { photo, cutout: cutOut(photo) }
-  return last.cutout
+  const cutout = known.get(photo) ?? cutOut(photo)
+  known.delete(photo)
+  known.set(photo, cutout)
+  for (const oldest of [...known.keys()].slice(0, -MOST_KNOWN)) known.delete(oldest)
+  return cutout
 }
 
 /** Somebody who stands there: the backdrop also shows between arms and legs. */

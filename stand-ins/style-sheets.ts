@@ -54,14 +54,17 @@ async function drawQuadrant(subject: string, { size, tones, source }: Material):
     .toBuffer()
 }
 
+const GRAIN = 200
+
 /** Where the picture shows most, and with the grain that a close-up has. */
 async function closeUp(image: Buffer, size: number): Promise<Buffer> {
   const near = await sharp(image)
     .resize({ width: size * 3, height: size * 3, fit: 'cover' })
     .png()
     .toBuffer()
-  const grain = `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}">
-    <filter id="grain"><feTurbulence type="fractalNoise" baseFrequency=".06 .4" numOctaves="3"/><feColorMatrix type="saturate" values="0"/></filter>
+  // Noise takes long to make, so a small piece of it is repeated.
+  const grain = `<svg xmlns="http://www.w3.org/2000/svg" width="${GRAIN}" height="${GRAIN}">
+    <filter id="grain" x="0" y="0" width="1" height="1"><feTurbulence type="fractalNoise" baseFrequency=".06 .4" numOctaves="3" stitchTiles="stitch"/><feColorMatrix type="saturate" values="0"/></filter>
     <rect width="100%" height="100%" filter="url(#grain)" opacity=".55"/></svg>`
   return sharp(near)
     .resize({
@@ -71,7 +74,7 @@ async function closeUp(image: Buffer, size: number): Promise<Buffer> {
       position: sharp.strategy.entropy,
       withoutReduction: true,
     })
-    .composite([{ input: Buffer.from(grain), blend: 'soft-light' }])
+    .composite([{ input: Buffer.from(grain), blend: 'soft-light', tile: true }])
     .png()
     .toBuffer()
 }

@@ -304,10 +304,15 @@ function lookUp(table: Readonly<Record<string, string>>): (word: string) => stri
   }
   // The longest beginning says most.
   beginnings.sort(([a], [b]) => b.length - a.length)
-  const find = (word: string) =>
+  const meaningOf = (word: string) =>
     whole.get(word) ??
     whole.get(word.replace(/(?<=s|x|ch|sh)es$|s$/, '')) ??
     beginnings.find(([beginning]) => word.startsWith(beginning) && word.length <= beginning.length + 4)?.[1]
+  const meanings = new Map<string, string | undefined>()
+  const find = (word: string) => {
+    if (!meanings.has(word)) meanings.set(word, meaningOf(word))
+    return meanings.get(word)
+  }
   lookUps.set(table, find)
   return find
 }
