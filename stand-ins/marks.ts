@@ -184,7 +184,8 @@ export const REFINEMENT = 'The whole mark now stands smaller inside one thin rin
 
 /** The mark that the prompt describes, else any. */
 export async function drawMark(prompt: string, chance: Seeded): Promise<{ svg: string; isPicture: boolean }> {
-  const [described = thingOfRecipe(prompt)] = /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
+  const [described = thingOfRecipe(prompt)] =
+    /(?<=\s)The [a-z -]+ stands (?:alone|in white|above)[^.]*\./.exec(prompt) ?? []
   const mark = MARKS.find(({ idea }) => prompt.includes(idea)) ?? chance.pick(MARKS)
   const thing = readIdea(described)
   const drawing = thing ? await drawThingMark(thing, prompt) : mark.draw(nameIn(prompt))
