@@ -1,5 +1,6 @@
 const FULL = 'There is no space left on the disk. Make some room, then try again.'
 const READ_ONLY = 'The disk is read-only: nothing can be saved on it.'
+const FORBIDDEN = 'There is no permission to write or read in that place.'
 const FAILING = 'The disk could not be read or written. Check that it is connected and has free space.'
 
 /** By the codes of the system. */
@@ -8,6 +9,8 @@ const DISK_ERRORS: Record<string, string> = {
   EDQUOT: FULL,
   EROFS: READ_ONLY,
   EIO: FAILING,
+  EACCES: FORBIDDEN,
+  EPERM: FORBIDDEN,
 }
 
 /** By the lower byte of SQLite's codes. */

@@ -16,6 +16,7 @@ test('people read what is wrong with a disk, not the codes of the system', () =>
   const systemError = (code: string) => Object.assign(new Error(`${code}: its own words, write`), { code })
   assert.equal(errorText(systemError('ENOSPC')), FULL)
   assert.match(errorText(systemError('EROFS')), /read-only/)
+  assert.match(errorText(systemError('EACCES')), /no permission/)
   assert.equal(errorText(new Error('Choose a name.')), 'Choose a name.')
   assert.equal(errorText('a thrown text'), '')
   fillDatabase()
