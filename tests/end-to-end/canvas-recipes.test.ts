@@ -106,7 +106,16 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
 
   await page.getByText('Pick a brand').click()
   await page.getByRole('option', { name: 'Fernwood' }).click()
-  await page.getByRole('link', { name: 'Fernwood' }).waitFor()
+  const link = page.getByRole('link', { name: 'Fernwood' })
+  // Whoever presses it and lets go beside it stays here, and has selected nothing.
+  await page.keyboard.press('Escape')
+  await page.locator('.vue-flow__pane').click({ position: { x: 5, y: 5 } })
+  await link.hover()
+  await page.mouse.down()
+  await page.getByRole('switch', { name: 'Attach logo' }).hover()
+  await page.mouse.up()
+  assert.equal(await page.locator('.vue-flow__node.selected').count(), 0)
+  assert.ok(await link.isVisible())
   assert.deepEqual(await accessibilityProblems(page), [])
   assert.deepEqual(consoleErrors, [])
 })
