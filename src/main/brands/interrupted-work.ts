@@ -2,6 +2,7 @@ import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import {
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
+  type BrandInspiration,
   type BrandStatus,
   BUSY_STATUSES,
   isBuildStep,
@@ -10,7 +11,7 @@ import {
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
-import { setBrandBuildState } from './brand-writers.ts'
+import { setBrandBuildState, setBrandInspiration } from './brand-writers.ts'
 
 interface StoredWork {
   id: string
@@ -22,7 +23,10 @@ interface StoredWork {
 /** Settles what the last exit cut short. Answers how many pictures were lost. */
 export function failOrphanedBrandWork(): number {
   // As a whole: what an exit in the middle left half settled would look finished at the next start.
-  const settled = inTransaction(() => readWork().map(settleInterruptedWork)).filter((lost) => lost !== null)
+  const settled = inTransaction(() => {
+    settleInspirations()
+    return readWork().map(settleInterruptedWork)
+  }).filter((lost) => lost !== null)
   const lostImages = settled.reduce((sum, lost) => sum + lost, 0)
   if (settled.length > 0) {
     console.info(
@@ -30,6 +34,26 @@ export function failOrphanedBrandWork(): number {
     )
   }
   return lostImages
+}
+
+/** A style that was being read, or drawn. Whoever needs it next has that done anew. */
+function settleInspirations(): void {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT id, inspiration FROM brands
+       WHERE inspiration LIKE '%"analysing"%' OR inspiration LIKE '%"generating"%'`,
+    )
+    .all()
+  for (const row of rows) {
+    const inspiration = parseRecordOrNull(row['inspiration']) as BrandInspiration | null
+    const isRead = inspiration?.status === 'analysing'
+    if (!inspiration || !(isRead || inspiration.mashupStatus === 'generating')) continue
+    setBrandInspiration(String(row['id']), {
+      ...inspiration,
+      ...(isRead ? { status: 'error' } : { mashupStatus: 'error' }),
+      error: BRAND_WORK_LOST_ERROR,
+    })
+  }
 }
 
 function readWork(): StoredWork[] {

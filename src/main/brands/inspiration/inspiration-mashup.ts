@@ -6,6 +6,7 @@ import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
   acceptedInspiration,
   type Brand,
+  BRAND_WORK_LOST_ERROR,
   type BrandInspiration,
   inspirationMashup,
   liveInspiration,
@@ -59,9 +60,12 @@ const drawings = new Map<string, Promise<void>>()
 export async function settleInspirationMashup(id: string): Promise<void> {
   const brand = getBrand(id)
   const inspiration = brand && acceptedInspiration(brand)
-  if (!inspiration || inspiration.mashupStatus !== 'generating') return
-  const { sourceFileNames, text } = inspiration
+  if (!inspiration) return
+  const { sourceFileNames, text, mashupStatus, error } = inspiration
   const wanted: Wanted = { brandId: id, sourceFileNames, text }
+  if (mashupStatus === 'error' && error === BRAND_WORK_LOST_ERROR) {
+    settleMashup(wanted, { mashupStatus: 'generating', error: null })
+  } else if (mashupStatus !== 'generating') return
   const key = JSON.stringify(wanted)
   let drawing = drawings.get(key)
   if (!drawing) {

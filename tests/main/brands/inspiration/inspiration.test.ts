@@ -19,6 +19,7 @@ import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { listGenerationLog } from '#main/generation/generation-log.ts'
 import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
@@ -131,8 +132,13 @@ test('a build draws the sheet that the last exit cut short, and goes on when tha
   const id = await readBrand()
   const accepted = { ...inspirationOf(id), status: 'accepted', mashupStatus: 'generating' } as const
   setBrandInspiration(id, accepted)
+  failOrphanedBrandWork()
+  assert.deepEqual([inspirationOf(id).status, inspirationOf(id).mashupStatus], ['accepted', 'error'])
   await settleInspirationMashup(id)
-  assert.equal(inspirationOf(id).mashupStatus, 'done')
+  assert.deepEqual([inspirationOf(id).mashupStatus, inspirationOf(id).error], ['done', null])
+  setBrandInspiration(id, { ...accepted, status: 'analysing' })
+  failOrphanedBrandWork()
+  assert.equal(inspirationOf(id).status, 'error')
 
   setBrandInspiration(id, accepted)
   openRouter.answerOnce(IMAGES, { status: 400, body: { error: { code: 400, message: 'Not this one' } } })
