@@ -26,6 +26,7 @@ export const studio = {
   lost: [] as string[],
   recipes: [] as AdminRecipe[],
   customRecipes: [] as object[],
+  logoModels: async (): Promise<AdminModel[]> => [],
   sizes: {} as Record<string, [width: number, height: number]>,
   documents: new Map<number, Orchestration>(),
   /** What the question before a launch was about, and the answer. */
@@ -109,7 +110,7 @@ const appBridge = {
   listAdminRecipes: async () => ({ ok: true, recipes: studio.recipes }),
   refreshAdminRecipes: async () => ({ ok: true, recipes: studio.recipes }),
   listCustomRecipes: async () => ({ ok: true, recipes: studio.customRecipes }),
-  listBrandLogoModels: async () => ({ ok: true, models: [] }),
+  listBrandLogoModels: async () => ({ ok: true, models: await studio.logoModels() }),
   getAdminModelById: async () => ({ ok: true, model: null }),
   getOrchestration: async (id: number) => ({ ok: true, orchestration: studio.documents.get(id) }),
   updateOrchestration: async () => ({ ok: true }),

@@ -25,6 +25,9 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
+  const [, missingRecord] = /^(Brand|Style|Character) not found\.$/.exec(error) ?? []
+  const missing = `errors.missing.${missingRecord?.toLowerCase()}`
+  if (messageExists(missing)) return translate(missing)
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')

@@ -86,7 +86,7 @@ function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
 function assumedMeasures(node: CanvasNode) {
-  const size = node.size ?? drawnSize(node)
+  const size = drawnSize(node)
   const handles = portsOf(node).map((port): HandleElement => {
     const along = port.offset / 100
     const isBeside = port.side === 'left' || port.side === 'right'

@@ -42,9 +42,9 @@ function functionPorts(node: NodeOf<'function'>): NodePort[] {
 
 const SHADER_SIZE: Size = { width: 768, height: 520 }
 
-/** How large a node is drawn that nobody has measured yet. */
+/** How large a node is drawn: as measured, else about. */
 export function drawnSize(node: CanvasNode): Size {
-  return isShaderRecipeNode(node) ? SHADER_SIZE : DRAWN_SIZES[node.type]
+  return node.size ?? (isShaderRecipeNode(node) ? SHADER_SIZE : DRAWN_SIZES[node.type])
 }
 
 /** The images wired into a recipe, each once. `chained` stands where the line of a chain ends. */

@@ -2,7 +2,7 @@ import { useVueFlow } from '@vue-flow/core'
 import { useEventListener, usePreferredReducedMotion, useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
-import { DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import { drawnSize } from '#shared/canvas/function-nodes.ts'
 import { useCanvas } from '../use-canvas.ts'
 
 /** Less of a result than this isn't noticed. */
@@ -45,7 +45,7 @@ export function useResultView(): void {
       const { x, y, zoom } = graph.viewport.value
       const { width, height } = graph.dimensions.value
       const moves = results.map((node) => {
-        const size = nodeSize(node, DRAWN_SIZES)
+        const size = drawnSize(node)
         return {
           right: moveIntoView(node.position.x * zoom + x, size.width * zoom, width),
           down: moveIntoView(node.position.y * zoom + y, size.height * zoom, height),

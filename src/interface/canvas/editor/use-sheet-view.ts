@@ -1,6 +1,6 @@
 import { getTransformForBounds, useVueFlow } from '@vue-flow/core'
 import { useEventListener } from '@vueuse/core'
-import { DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import { drawnSize } from '#shared/canvas/function-nodes.ts'
 import type { Size } from '#shared/canvas/canvas-nodes.ts'
 import { useCanvas } from '../use-canvas.ts'
 
@@ -55,7 +55,7 @@ export function useSheetView() {
 
   /** Small documents are seen whole. */
   function firstView({ width, height }: Size) {
-    const boxes = canvas.nodes.map((node) => ({ ...node.position, ...nodeSize(node, DRAWN_SIZES) }))
+    const boxes = canvas.nodes.map((node) => ({ ...node.position, ...drawnSize(node) }))
     const isSeen = boxes.some(
       (box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0,
     )

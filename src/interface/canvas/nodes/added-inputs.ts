@@ -1,6 +1,6 @@
 import { isPicture, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, newNodeData, type Position, type Size } from '#shared/canvas/canvas-nodes.ts'
-import { isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
+import { drawnSize, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { NodePort } from '#shared/canvas/node-ports.ts'
 import { COPYING_SIZES, DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -67,6 +67,6 @@ function inputPlace(canvas: LivingCanvas, target: CanvasNode, port: NodePort, si
 
 /** Pictures are still to come into an empty node. */
 function roomOf(node: CanvasNode): Size {
-  const size = nodeSize(node, DRAWN_SIZES)
+  const size = drawnSize(node)
   return isPicture(node) ? { ...size, height: Math.max(size.height, DRAWN_SIZES.image.height) } : size
 }

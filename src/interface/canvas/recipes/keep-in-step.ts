@@ -3,7 +3,7 @@ import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { endCutShortAnalysis, followMockupPicture } from './mockup-state.ts'
 import { findRecipe, recipesAtHand } from './recipe-lists.ts'
-import { gatherRunModels, runModelFor } from './run-model.ts'
+import { gatherRunModels, isRunModelCertain, runModelFor } from './run-model.ts'
 
 /**
  * Function nodes remember what their recipe says and which model it would run with: prices, lines and chains go by
@@ -52,7 +52,9 @@ function followRecipe(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   void gatherRunModels(recipe, canvas.models)
   const { id } = runModelFor(recipe, node, canvas.models)
   const { inputMode, chainable } = recipe
-  canvas.updateNodeData(node, { inputMode, chainable, ...(id && { modelId: id }) })
+  // A model that holds for a moment only would be a change that opening the document makes, and saves.
+  const isNews = id !== null && isRunModelCertain(recipe)
+  canvas.updateNodeData(node, { inputMode, chainable, ...(isNews && { modelId: id }) })
 }
 
 function chainSource(canvas: LivingCanvas, { id }: NodeOf<'function'>): string | null {

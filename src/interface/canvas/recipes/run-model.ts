@@ -5,8 +5,8 @@ import { bridge } from '../../bridge.ts'
 import { translate } from '../../messages.ts'
 import { type CanvasRecipe, isLocalRecipe } from './canvas-recipes.ts'
 
-/** Models that draw logos, for recipes without input. */
-const logoModels = shallowRef<readonly AdminModel[]>([])
+/** Models that draw logos, for recipes without input. Null until the list has come. */
+const logoModels = shallowRef<readonly AdminModel[] | null>(null)
 /** Models that people don't choose from, but recipes name. Null for one that doesn't exist. */
 const unlisted = shallowReactive(new Map<string, AdminModel | null>())
 const asked = new Set<string>()
@@ -25,12 +25,17 @@ export function runModelFor(
   node: NodeOf<'function'>,
   models: readonly AdminModel[],
 ): RunModel {
-  const options = recipe?.inputMode === 'no-input' ? logoModels.value : []
+  const options = recipe?.inputMode === 'no-input' ? (logoModels.value ?? []) : []
   if (!recipe || isLocalRecipe(recipe.id)) return { id: null, model: null, issue: null, options }
   const logoModel = options.find(({ id }) => id === node.data.logoModelId) ?? options[0]
   const id = logoModel?.id ?? recipe.modelId ?? firstUsableModel(models)?.id ?? null
   const model = knownModel(id, [...models, ...options])
   return { id, model, issue: issueOf(id, model), options }
+}
+
+/** Whether the model found for this recipe is the last word. */
+export function isRunModelCertain({ inputMode }: CanvasRecipe): boolean {
+  return inputMode !== 'no-input' || logoModels.value !== null
 }
 
 /** The model for pictures full of lettering; null where the recipe names none that can run. */
@@ -63,9 +68,11 @@ export async function gatherRunModels(
   recipe: CanvasRecipe | undefined,
   models: readonly AdminModel[],
 ): Promise<void> {
-  if (recipe?.inputMode === 'no-input' && logoModels.value.length === 0) {
+  if (recipe?.inputMode === 'no-input' && !logoModels.value?.length) {
     const answer = await bridge.listBrandLogoModels().catch(() => null)
-    if (answer?.ok) logoModels.value = answer.models
+    const listed = answer?.ok ? answer.models : []
+    // Whoever follows the list asks again with each new one: a second empty list is no news.
+    if (listed.length > 0 || !logoModels.value) logoModels.value = listed
   }
   const named = recipe ? [recipe.modelId, textModelId(recipe)] : []
   const missing = named.filter((id) => id !== null && !models.some((known) => known.id === id))
