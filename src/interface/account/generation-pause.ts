@@ -22,13 +22,16 @@ async function refresh(): Promise<void> {
   }
 }
 
-async function setPaused(paused: boolean): Promise<void> {
+/** Answers what went wrong: whoever believes that nothing is bought any more has to know. */
+async function setPaused(paused: boolean): Promise<unknown> {
   isPaused.value = paused
   try {
     const answer = await bridge.setGenerationPaused(paused)
     if (!answer.ok) throw new Error(answer.error)
     isPaused.value = answer.paused
-  } catch {
+    return null
+  } catch (cause) {
     await refresh()
+    return cause
   }
 }

@@ -62,6 +62,12 @@ test('the balance fills its ring, and a pause hides it', async () => {
   await useGenerationKillSwitch().setPaused(true)
   assert.deepEqual(credits.value, { kind: 'paused' })
   assert.equal(remainingRatio.value, null)
+
+  // A switch that couldn't be stored jumps back, and says so.
+  const failure = { ok: false, error: 'There is no space left on the disk.' }
+  answers['setGenerationPaused'] = failure
+  assert.match(String(await useGenerationKillSwitch().setPaused(true)), /no space/)
+  assert.notEqual(credits.value.kind, 'paused')
 })
 
 test('a dismissed message stays away, and one about this version never shows', async () => {
