@@ -118,7 +118,7 @@ test('the window follows an assistant to its brand, and nobody loses what they t
   assert.equal(await page.getByLabel('Company description').inputValue(), 'In my own words')
   assert.equal(await page.getByLabel('Industry').inputValue(), 'Gardening')
 
-  // A brand that isn't stored yet would lose its brief.
+  // Nobody is taken away from a brief that isn't stored yet.
   await page.evaluate(() => (location.hash = '#/brands/new'))
   await page.getByRole('button', { name: '2. Brief' }).click()
   await page.getByLabel('Company description').fill('Half a thought')
@@ -127,6 +127,8 @@ test('the window follows an assistant to its brand, and nobody loses what they t
   assert.equal(await page.getByLabel('Company description').inputValue(), 'Half a thought')
   await page.getByRole('button', { name: 'Show it' }).click()
   await page.waitForURL(`**/brands/${fern}`)
+  await page.evaluate(() => (location.hash = '#/brands/new'))
+  await until(async () => (await page.getByLabel('Company description').inputValue()) === 'Half a thought')
 
   await page.evaluate(() => (location.hash = '#/'))
   await until(async () => (await page.getByRole('textbox').first().inputValue()) === 'A fox in the snow')

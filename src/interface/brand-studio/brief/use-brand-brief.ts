@@ -1,5 +1,5 @@
 import { useToast } from '@nuxt/ui/composables'
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { onBeforeRouteLeave, onBeforeRouteUpdate, useRoute, useRouter } from 'vue-router'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
@@ -19,6 +19,9 @@ import {
 } from './brand-form.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
+/** What was typed for a new brand that is not stored yet. It waits here while the user is on another page. */
+let unfinished: BrandForm | null = null
+
 /** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
 export function useBrandBrief(workspace: BrandWorkspace) {
   const { brandId, isNew, brand, acceptBrand } = workspace
@@ -29,9 +32,10 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   const { notifyError, notifySuccess } = useNotify()
   const { saveLogoUpload } = useMediaFiles()
 
-  const form = reactive(emptyBrandForm())
+  const resumed = isNew ? unfinished : null
+  const form = reactive(resumed ?? emptyBrandForm())
   const scoring = computed(() => scoreArchetypes(form.sliders))
-  const isArchetypePicked = ref(false)
+  const isArchetypePicked = ref(resumed !== null && resumed.archetype !== scoring.value.primary)
   watch(
     () => scoring.value.primary,
     (primary) => {
@@ -135,6 +139,13 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   // To another brand.
   onBeforeRouteUpdate(saveEdits)
 
+  let isCreated = false
+  onScopeDispose(() => {
+    if (!isNew) return
+    const { archetype: _, ...typed } = changesSince(emptyBrandForm(), form)
+    unfinished = isCreated || Object.keys(typed).length === 0 ? null : copyOf(form)
+  })
+
   let creation: Promise<boolean> | undefined
 
   /** The page opens anew with the brand that this creates. */
@@ -153,6 +164,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
       }),
     )
     if (!answer) return false
+    isCreated = true
     await router.replace({ path: `/brands/${answer.brand.id}`, query: { step: step.value } })
     return true
   }
@@ -198,7 +210,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return logoSaves
   }
 
-  const step = ref(0)
+  const step = ref(resumed ? 1 : 0)
   /** How often the way on was refused for what is missing. */
   const refusals = ref(0)
 
