@@ -62,7 +62,9 @@ export async function drawBrandPicture(
   }
   const [logo, product, pattern] = ["the brand's logo", 'a photo of', "the brand's own repeat"].map(reference)
   // Bags, posters and shop signs are there for the mark. A picture without one shows what it speaks of.
-  const thing = product || logo || pattern ? undefined : thingIn(prompt)
+  // What somebody typed for a brand shows that, and the logo only signs it.
+  const isTyped = prompt.includes('BRAND STYLE LAYER')
+  const thing = product || (logo && !isTyped) || pattern ? undefined : thingIn(prompt)
   const isFlat = prompt.includes(FORMS_ONLY)
   const scene = product || (thing && !isFlat) ? chance.pick(STAGES) : sceneOf(prompt, chance)
   const { drawing, place, surface = place, behind = frame.ground } = scene(frame)
@@ -70,12 +72,14 @@ export async function drawBrandPicture(
     pattern && picture(pattern, surface, 'xMidYMid slice'),
     product && standing(await cutOutProduct(product), place, frame),
     thing && (isFlat ? motifs(thing, frame, chance) : drawnThing(thing, place, frame, behind)),
-    logo && signed(logo, pattern ? smaller(surface) : place, frame),
+    logo && signed(logo, pattern ? smaller(surface) : thing ? CORNER : place, frame),
   ]
   const whole = { x: 0, y: 0, width: frame.width, height: frame.height }
   const near = closer(`${drawing}${shown.filter(Boolean).join('')}`, logo ? place : whole, chance)
   return `<g transform="scale(${unit})">${near}${shadow(frame, chance)}</g>`
 }
+
+const CORNER: Place = { x: 12, y: 12, width: 16, height: 16 }
 
 /** No two pictures of a scene are taken from the same distance. */
 function closer(drawing: string, { x, y, width, height }: Place, chance: Seeded): string {

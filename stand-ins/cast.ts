@@ -8,29 +8,50 @@ export interface Cast {
   figure: string | null
   /** Those of a saved style, from the darkest to the lightest. */
   colors: string[]
+  /** Of the brand that the picture is made for. */
+  logo: string | null
   /** References that are nothing of that. */
   others: string[]
 }
 
 /** With such a paragraph the studio begins to explain what it attached. */
-export const ABOUT_REFERENCES = /^(?:INPUT REFERENCES|STYLE|CHARACTER|(?:HAND )?POSE)\b/
+const ABOUT_REFERENCES = /^(?:INPUT REFERENCES|STYLE|BRAND STYLE|CHARACTER|The saved style|(?:HAND )?POSE)\b/
 
-/** Null for a prompt without a character, a style or a pose. */
-export async function castOf(prompt: string, references: readonly string[]): Promise<Cast | null> {
+/** A prompt without what the studio says about brand, style, people and references. */
+export function withoutCast(prompt: string): string {
+  const paragraphs = prompt.split('\n\n')
+  return paragraphs.filter((paragraph) => !ABOUT_REFERENCES.test(paragraph)).join('\n\n')
+}
+
+export async function castOf(prompt: string, references: readonly string[]): Promise<Cast> {
   const numbered = (words: RegExp) => references[Number(words.exec(prompt)?.[1]) - 1]
   const face = numbered(/^CHARACTER refs (\d+) \(face\)/m)
   const body = numbered(/^CHARACTER refs \d+ \(face\), (\d+) \(body\)/m)
   const pose = numbered(/^(?:HAND )?POSE — input reference (\d+)/m)
   const style = prompt.includes('STYLE REFERENCE: the last attached image') ? references.at(-1) : undefined
-  if (!body && !pose && !style) return null
-  const directive = /^STYLE: .*$/m.exec(prompt)?.[0] ?? ''
+  const shown = references.filter((reference) => ![face, body, pose, style].includes(reference))
+  const isForBrand = /^BRAND STYLE LAYER/m.test(prompt)
+  const areLogos = await Promise.all(isForBrand ? shown.map(isBlackOnWhite) : [])
+  const [look = ''] = /^STYLE: .*$/m.exec(prompt) ?? /^PALETTE — .*$/m.exec(prompt) ?? []
   return {
     figure: pose ? await posedFigure(pose) : body ? await firstFigure(body) : null,
-    colors: (directive.match(/#[\da-f]{6}/gi) ?? []).toSorted(
+    colors: (look.match(/#[\da-f]{6}/gi) ?? []).toSorted(
       (a, b) => perceivedLuminance(a) - perceivedLuminance(b),
     ),
-    others: references.filter((reference) => ![face, body, pose, style].includes(reference)),
+    logo: shown.find((_reference, index) => areLogos[index]) ?? null,
+    others: shown.filter((_reference, index) => !areLogos[index]),
   }
+}
+
+/** Nothing else tells a brand's logo from a photo that somebody added. */
+async function isBlackOnWhite(reference: string): Promise<boolean> {
+  const { data } = await sharp(bytesOf(reference))
+    .flatten({ background: '#ffffff' })
+    .resize(48, 48, { fit: 'fill' })
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  return data.every((level, at) => Math.abs(level - (data[at - (at % 3)] ?? 0)) < 12)
 }
 
 /** A character's sheet shows the person three times, side by side. */

@@ -2,7 +2,7 @@ import sharp, { type Sharp } from 'sharp'
 import { blendHex } from '#shared/colors.ts'
 import { drawBrandPicture } from './brand-pictures.ts'
 import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
-import { ABOUT_REFERENCES, type Cast, castOf } from './cast.ts'
+import { type Cast, castOf, withoutCast } from './cast.ts'
 import { asksForLogo, drawMark } from './marks.ts'
 import { asksForPhotoEdit, drawPhotoEdit } from './photo-edits.ts'
 import { drawRecipePicture } from './recipe-pictures.ts'
@@ -86,19 +86,22 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
     return drawPhotoEdit(request.prompt, references.map(bytesOf), size, drawWanted)
   }
   const cast = await castOf(request.prompt, references)
-  const others = cast?.others ?? references
+  const { logo, others } = cast
   const [reference] = others
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
+  const signed = logo ? `\nINPUT REFERENCE ${references.indexOf(logo) + 1} is the brand's logo.` : ''
   const forBrand =
-    (namesReferences || !reference) && (await drawBrandPicture(request.prompt, references, size, chance))
+    (namesReferences || !reference) &&
+    !cast.figure &&
+    (await drawBrandPicture(request.prompt + signed, references, size, chance))
   if (forBrand) return sharp(svg(size, forBrand))
-  const scene = drawSetting(wish, size, chance, cast?.colors)
+  const scene = drawSetting(wish, size, chance, cast.colors)
   if (namesReferences || others.length > 1) return putIntoScene(others, size, scene)
   if (reference) {
-    const ofRecipe = await drawRecipePicture(request.prompt, bytesOf(reference), size, chance)
+    const ofRecipe = await drawRecipePicture(withoutCast(request.prompt), bytesOf(reference), size, chance)
     return ofRecipe ?? repaint(reference, size, chance)
   }
-  return sharp(svg(size, scene + (cast ? drawCast(cast, things, size, chance) : subject)))
+  return sharp(svg(size, scene + (isAbstract ? subject : drawCast(cast, things, size, chance))))
 }
 
 const ABSTRACT = /(?<!\p{L})(?:abstract|gradient|background|texture|wallpaper|abstrak|tapet|tekstur|tło)/iu
@@ -118,7 +121,7 @@ function drawCast({ figure, colors }: Cast, things: readonly Thing[], size: Size
   const bodies = colors.length > 2 ? colors.slice(1, -1) : BODIES
   if (!figure) return drawSubjects(things, size, chance, bodies)
   const { width, height } = size
-  const others = things.filter(({ name }) => !BACKGROUNDS.has(name) && name !== 'person')
+  const others = things.filter(({ name }) => !BACKGROUNDS.has(name) && !name.startsWith('person'))
   const [left, top, tall] = [others.length > 0 ? width * 0.04 : width * 0.25, height * 0.2, height * 0.76]
   const beside = others.length > 0 ? drawSubjects(others.slice(0, 2), size, chance, bodies) : ''
   return `<g transform="translate(${width * 0.32} ${height * 0.27}) scale(0.7)">${beside}</g>
@@ -128,8 +131,7 @@ function drawCast({ figure, colors }: Cast, things: readonly Thing[], size: Size
 
 /** What somebody typed; the studio adds rules of its own in paragraphs behind it. */
 function wishIn(prompt: string): string {
-  const [typed = '', next = ''] = prompt.split('\n\n')
-  return ABOUT_REFERENCES.test(next) ? typed : `${typed} ${next}`
+  return withoutCast(prompt).split('\n\n').slice(0, 2).join(' ')
 }
 
 /** References that shall appear in the picture stand side by side in its scene. */

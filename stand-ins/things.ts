@@ -256,17 +256,21 @@ export interface Thing {
   color: string | null
 }
 
+/** So many words can stand between a colour and its thing. */
+const COLOR_REACH = 2
+
 /** The things that a text speaks of, in its order and each once. */
 export function thingsIn(text: string): Thing[] {
   const [thing, color] = [lookUp(WORDS), lookUp(COLORS)]
   const found = new Map<string, Thing>()
-  let lastColor: string | null = null
-  for (const word of wordsOf(text)) {
-    lastColor = color(word) ?? lastColor
+  let last: { color: string; place: number } | null = null
+  for (const [place, word] of wordsOf(text).entries()) {
+    const named = color(word)
+    if (named) last = { color: named, place }
     const name = thing(word)
     if (!name || found.has(name)) continue
-    found.set(name, { name, color: lastColor })
-    lastColor = null
+    found.set(name, { name, color: last && place - last.place <= COLOR_REACH ? last.color : null })
+    last = null
   }
   return [...found.values()]
 }

@@ -32,10 +32,10 @@ test('a character and a style are told from the pictures that a prompt brings al
     'CHARACTER refs 1 (face), 2 (body): same person.',
   ].join('\n\n')
   const cast = await castOf(prompt, ['face', body, 'dog', 'style'])
-  assert.deepEqual([cast?.others, cast?.colors], [['dog'], ['#101010', '#F0F0F0']])
-  const { width, height } = await sharp(Buffer.from(cast?.figure?.split(',')[1] ?? '', 'base64')).metadata()
+  assert.deepEqual([cast.others, cast.colors], [['dog'], ['#101010', '#F0F0F0']])
+  const { width, height } = await sharp(Buffer.from(cast.figure?.split(',')[1] ?? '', 'base64')).metadata()
   assert.ok(Math.abs(width / height - 20 / 70) < 0.05)
-  assert.equal(await castOf('A dog', ['dog']), null)
+  assert.partialDeepStrictEqual(await castOf('A dog', ['dog']), { figure: null, others: ['dog'] })
 })
 
 test('a mark of the demo changes as asked, and says what it can’t do', async () => {
