@@ -176,7 +176,7 @@ function changeFor({ thing, weight }: ThingMark, wish: string): Partial<ThingMar
 }
 
 function wishIn(user: string): string {
-  return /^USER REQUEST FOR THE LOGO.*$/m.exec(user)?.[0] ?? ''
+  return /^USER REQUEST FOR THE LOGO[^"\n]*"([^]*?)"$/m.exec(user)?.[1] ?? ''
 }
 
 /** A refined mark is the old one inside this ring. */

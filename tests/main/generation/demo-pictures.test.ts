@@ -44,7 +44,7 @@ test('a mark of the demo changes as asked, and says what it can’t do', async (
   const change = (wish: string) =>
     JSON.parse(
       replyAsLogoDesigner(
-        `${brand}\ndrawn from: ${first.logoIdea.slice(0, -1)}. Preserve unmentioned\nUSER REQUEST FOR THE LOGO: ${wish}`,
+        `${brand}\ndrawn from: ${first.logoIdea.slice(0, -1)}. Preserve unmentioned\nUSER REQUEST FOR THE LOGO: their own words: "${wish}"`,
         '',
       ),
     )
