@@ -30,6 +30,9 @@ interface Place {
  */
 type Scene = (frame: Frame) => { drawing: string; place: Place; surface?: Place; behind?: string }
 
+/** Behind the words about a logo that only signs what somebody has typed. */
+export const AS_SIGNATURE = ', as a signature.'
+
 /**
  * A flat drawing of the scene that the prompt speaks of, in the colours of its brand and with the references where they
  * belong. Null for a prompt without a brand.
@@ -62,9 +65,8 @@ export async function drawBrandPicture(
   }
   const [logo, product, pattern] = ["the brand's logo", 'a photo of', "the brand's own repeat"].map(reference)
   // Bags, posters and shop signs are there for the mark. A picture without one shows what it speaks of.
-  // What somebody typed for a brand shows that, and the logo only signs it.
-  const isTyped = prompt.includes('BRAND STYLE LAYER')
-  const thing = product || (logo && !isTyped) || pattern ? undefined : thingIn(prompt)
+  const isSignature = prompt.includes(AS_SIGNATURE)
+  const thing = product || (logo && !isSignature) || pattern ? undefined : thingIn(prompt)
   const isFlat = prompt.includes(FORMS_ONLY)
   const scene = product || (thing && !isFlat) ? chance.pick(STAGES) : sceneOf(prompt, chance)
   const { drawing, place, surface = place, behind = frame.ground } = scene(frame)

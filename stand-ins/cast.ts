@@ -30,7 +30,8 @@ export async function castOf(prompt: string, references: readonly string[]): Pro
   const pose = numbered(/^(?:HAND )?POSE — input reference (\d+)/m)
   const style = prompt.includes('STYLE REFERENCE: the last attached image') ? references.at(-1) : undefined
   const shown = references.filter((reference) => ![face, body, pose, style].includes(reference))
-  const isForBrand = /^BRAND STYLE LAYER/m.test(prompt)
+  // Where each reference is named, nobody has to guess.
+  const isForBrand = /^BRAND STYLE LAYER/m.test(prompt) && !/^INPUT REFERENCE \d/m.test(prompt)
   const areLogos = await Promise.all(isForBrand ? shown.map(isBlackOnWhite) : [])
   const [look = ''] = /^STYLE: .*$/m.exec(prompt) ?? /^PALETTE — .*$/m.exec(prompt) ?? []
   return {

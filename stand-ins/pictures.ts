@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { blendHex } from '#shared/colors.ts'
-import { drawBrandPicture } from './brand-pictures.ts'
+import { AS_SIGNATURE, drawBrandPicture } from './brand-pictures.ts'
 import { asksForCharacterSheet, drawCharacterSheet } from './creator-models.ts'
 import { type Cast, castOf, withoutCast } from './cast.ts'
 import { asksForLogo, drawMark } from './marks.ts'
@@ -89,7 +89,9 @@ async function paint(request: PictureRequest, size: Size, chance: Seeded): Promi
   const { logo, others } = cast
   const [reference] = others
   const namesReferences = /^INPUT REFERENCE 1 /m.test(request.prompt)
-  const signed = logo ? `\nINPUT REFERENCE ${references.indexOf(logo) + 1} is the brand's logo.` : ''
+  const signed = logo
+    ? `\nINPUT REFERENCE ${references.indexOf(logo) + 1} is the brand's logo${AS_SIGNATURE}`
+    : ''
   const forBrand =
     (namesReferences || !reference) &&
     !cast.figure &&
