@@ -13,6 +13,14 @@ import {
 } from '#shared/account/openrouter-errors.ts'
 import { messageExists, translate } from '../messages.ts'
 
+/** What the main process says of a thing that was chosen once and has been deleted since. */
+const MISSING: Record<string, string> = {
+  'Brand not found.': 'brand',
+  'Style not found.': 'style',
+  'Character not found.': 'character',
+  'Source image not found.': 'image',
+}
+
 /**
  * What a failure says to the user: its own sentence, where it has one that people understand. A failed answer of the
  * main process can be given whole; then the category of a failed call decides, not its words. `fallback` is for a
@@ -25,8 +33,7 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
-  const [, missingRecord] = /^(Brand|Style|Character) not found\.$/.exec(error) ?? []
-  const missing = `errors.missing.${missingRecord?.toLowerCase()}`
+  const missing = `errors.missing.${MISSING[error]}`
   if (messageExists(missing)) return translate(missing)
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   // The decoder's own words.
