@@ -11,15 +11,6 @@ import { makeDemoWork } from './demo-work.ts'
 import { runInPrivateSession } from './private-session.ts'
 import { ensureSystemPackages } from './system-packages.ts'
 
-// The studio among stand-in services, with a data folder and a keyring of its own: everything can be tried without
-// an account or the internet, and nothing of it stays.
-if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
-  process.exitCode = await runDemo()
-} else {
-  ensureSystemPackages('toTry')
-  process.exitCode = await runInPrivateSession(process.execPath, process.argv.slice(1), { visible: true })
-}
-
 /** Who opens the window without having read the terminal learns it here. */
 const NOTICE = {
   id: 'demo',
@@ -32,6 +23,15 @@ const NOTICE = {
 
 /** About as long as a real picture. */
 const PACE_MS = 4_000
+
+// The studio among stand-in services, with a data folder and a keyring of its own: everything can be tried without
+// an account or the internet, and nothing of it stays.
+if (process.env['LUNET_PRIVATE_SESSION'] || process.platform !== 'linux') {
+  process.exitCode = await runDemo()
+} else {
+  ensureSystemPackages('toTry')
+  process.exitCode = await runInPrivateSession(process.execPath, process.argv.slice(1), { visible: true })
+}
 
 async function runDemo(): Promise<number> {
   buildStudio()
