@@ -198,17 +198,20 @@ test('scenes for a drawing stay when a run makes a picture of it', async () => {
   const parts: CanvasParts = {
     mark: ['image', { fileNames: ['mark.svg'] }],
     mockups: ['function', { recipeId: 'mockups', recipeState }],
+    copy: ['image', { fileNames: ['mark.svg'] }],
+    others: ['function', { recipeId: 'mockups', recipeState }],
   }
-  studio.documents.set(4, storedCanvas(parts, ['mark.image-out > mockups.image-in'], 4))
+  const lines = ['mark.image-out > mockups.image-in', 'copy.image-out > others.image-in']
+  studio.documents.set(4, storedCanvas(parts, lines, 4))
   const open = await openCanvas(4)
   assert(open.ok)
   const request = { refs: ['mark.svg'], options: [scene], plannedCount: 1, activeRunCost: 10 }
   await runChain(open.canvas, 'mockups', request)
   assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
-  assert.deepEqual(functionData(open.canvas, 'mockups')['recipeState'], {
-    ...mockupStateOf({ data: { recipeState } as object as NodeOf<'function'>['data'] }),
-    sourceFileName: 'mark.jpg',
-  })
+  const stateOf = (id: string) => mockupStateOf(open.canvas.node(id) as NodeOf<'function'>)
+  await until(() => stateOf('mockups')?.sourceFileName === 'mark.jpg')
+  assert.deepEqual(stateOf('mockups')?.options, [scene])
+  assert.deepEqual([stateOf('others')?.sourceFileName, stateOf('others')?.options], ['mark.svg', [scene]])
 })
 
 test('only a large launch that costs something is asked about', async () => {

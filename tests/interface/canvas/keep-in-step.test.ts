@@ -7,7 +7,7 @@ import { until } from '../../support/until.ts'
 
 const { openCanvas } = await import('#interface/canvas/open-canvases.ts')
 
-test('a node keeps its model until the models are known, and an empty list is asked for once', async () => {
+test("a node keeps its model until the models are known, and an empty list isn't asked for without end", async () => {
   let asked = 0
   const list = Promise.withResolvers<[]>()
   studio.logoModels = () => {

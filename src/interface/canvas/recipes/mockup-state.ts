@@ -7,6 +7,7 @@ import { failureText } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import { currentLanguage } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { pictureOfDrawing } from '../runner/flatten-vectors.ts'
 import type { RecipeOption } from '../runner/recipe-request.ts'
 import { type CanvasRecipe, localizedRecipeText } from './canvas-recipes.ts'
 
@@ -67,20 +68,18 @@ export function mockupStateOf({ data }: Pick<NodeOf<'function'>, 'data'>): Mocku
     : null
 }
 
-/** Scenes belong to one picture: when another one comes first, they go. Without any, they stay. */
+/**
+ * Scenes belong to one picture: when another one comes first, they go. Without any, they stay. A drawing that became a
+ * picture still shows the same, and its scenes were paid for.
+ */
 export function followMockupPicture(canvas: LivingCanvas, node: NodeOf<'function'>): void {
-  const source = mockupStateOf(node)?.sourceFileName
-  const [first] = source ? recipeInputFiles(canvas, node.id) : []
-  if (first && first !== source) canvas.updateNodeData(node, { recipeState: freshMockupState() })
-}
-
-/** A drawing that became a picture still shows the same, and its scenes were paid for. */
-export function keepMockupScenes(canvas: LivingCanvas, renamed: ReadonlyMap<string, string>): void {
-  for (const node of canvas.nodes) {
-    const state = node.type === 'function' && mockupStateOf(node)
-    const sourceFileName = state && renamed.get(state.sourceFileName ?? '')
-    if (sourceFileName) canvas.updateNodeData(node, { recipeState: { ...state, sourceFileName } })
-  }
+  const state = mockupStateOf(node)
+  if (!state?.sourceFileName) return
+  const [first] = recipeInputFiles(canvas, node.id)
+  if (!first || first === state.sourceFileName) return
+  const isSame = first === pictureOfDrawing(state.sourceFileName)
+  const recipeState = isSame ? { ...state, sourceFileName: first } : freshMockupState()
+  canvas.updateNodeData(node, { recipeState })
 }
 
 /** An analysis that the end of the studio has cut short leaves no spinner. */

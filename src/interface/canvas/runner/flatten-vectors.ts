@@ -4,12 +4,18 @@ import { failureText } from '#interface/base/failure-text.ts'
 import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { keepMockupScenes } from '../recipes/mockup-state.ts'
 
 type Picture = NodeOf<'image'> | NodeOf<'output'>
 
 /** From the name of a drawing to that of the picture made of it. */
 export type FlattenedFiles = ReadonlyMap<string, string>
+
+const flattenedDrawings = new Map<string, string>()
+
+/** The picture that was made of a drawing since the window opened. */
+export function pictureOfDrawing(name: string): string | undefined {
+  return flattenedDrawings.get(name)
+}
 
 /** A node is flattened once, however many runs need it just then. */
 const underway = new WeakMap<CanvasNode, Promise<FlattenedFiles>>()
@@ -50,7 +56,6 @@ async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<F
   canvas.updateNodeData(picture, { isUploading: true, uploadError: null })
   try {
     for (const name of files.filter(isSvg)) flattened.set(name, await flatten(name))
-    keepMockupScenes(canvas, flattened)
     const { fileName, fileNames } = nodeFiles(files.map((name) => flattened.get(name) ?? name))
     canvas.updateNodeData(picture, picture.type === 'image' ? { fileName, fileNames } : { fileName })
     return flattened
@@ -67,6 +72,7 @@ async function flatten(name: string): Promise<string> {
   if (!response?.ok) throw new Error(`Failed to load ${name}`)
   const answer = await bridge.flattenSvg(await response.text())
   if (!answer.ok) throw new Error(answer.error)
+  flattenedDrawings.set(name, answer.fileName)
   return answer.fileName
 }
 
