@@ -28,6 +28,7 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
   let isOn = false
   let round = 0
   let isReading = false
+  let isHurried = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function start(): void {
@@ -46,8 +47,9 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
     clearTimeout(timer)
   }
 
-  /** Something is known to have changed. */
+  /** Something is known to have changed. What is being read just now may be older. */
   function hurry(): void {
+    isHurried = isReading
     schedule(0)
   }
 
@@ -66,7 +68,8 @@ export function usePolling<Answer>(polling: Polling<Answer>) {
       if (askedIn === round) onError?.(error)
     } finally {
       isReading = false
-      schedule(everyMs)
+      schedule(isHurried ? 0 : everyMs)
+      isHurried = false
     }
   }
 

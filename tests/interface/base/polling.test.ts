@@ -103,6 +103,10 @@ test('known news is read at once, but only where anybody polls', async (t) => {
   start()
   hurry()
   t.mock.timers.tick(0)
+  // What is being read by then may be older.
+  hurry()
+  await arrive('old')
+  t.mock.timers.tick(0)
   await arrive('news')
-  assert.deepEqual(applied, ['news'])
+  assert.deepEqual(applied, ['old', 'news'])
 })
