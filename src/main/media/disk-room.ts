@@ -46,8 +46,8 @@ async function writeReserve(): Promise<void> {
   }
 }
 
-/** The least that the database needs to be opened and to note what happens. */
-const LEAST_ROOM_BYTES = 10_000_000
+/** For the database to be opened, and copied before the first start of a new version. */
+const LEAST_ROOM_BYTES = RESERVE_MB * 1_000_000
 
 /** Others may have filled the disk since the last exit: without some room not even the database opens. */
 export function makeRoomToStart(): void {

@@ -7,7 +7,7 @@ export interface Failure {
 }
 
 export function failureOf(error: unknown): Failure {
-  return { ok: false, error: errorText(error) || String(error) }
+  return { ok: false, error: error instanceof Error ? errorText(error) : String(error) }
 }
 
 export async function orFailure<T>(work: () => Promise<T>): Promise<T | Failure> {

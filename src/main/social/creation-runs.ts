@@ -30,9 +30,9 @@ export function holdPost(id: string): SocialCreation {
 
 /** An error stays on the post until the user dismisses it or starts something new. */
 export function finishRun(id: string, error: string | null): void {
-  running.delete(id)
   const run = getSocialCreation(id)?.run
   if (run) updateSocialCreation(id, { run: error ? { ...run, error } : null })
+  running.delete(id)
   announcePost(id)
 }
 

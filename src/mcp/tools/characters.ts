@@ -61,13 +61,13 @@ export const createCharacter = defineTool({
       .describe('Portraits of the same person, the clearest first.'),
     description: z.string().max(1000).optional().describe('The face in words.'),
     clothingImages: z
-      .array(z.object({ image: imageReference, role: z.enum(CHARACTER_ITEM_ROLES) }))
+      .array(z.strictObject({ image: imageReference, role: z.enum(CHARACTER_ITEM_ROLES) }))
       .max(CHARACTER_ITEMS_MAX)
       .optional()
       .describe('Photos of what the person wears.'),
     outfit: z.string().max(1000).optional().describe('The clothes in words.'),
     details: z
-      .object(Object.fromEntries(CHARACTER_FIELDS.map((trait) => [trait, z.string().optional()])))
+      .strictObject(Object.fromEntries(CHARACTER_FIELDS.map((trait) => [trait, z.string().optional()])))
       .optional()
       .describe('Single traits, where they matter. What you leave out is chosen to fit.'),
   }),

@@ -32,10 +32,13 @@ export async function runBuildStep(
   try {
     await run({ brand, state, live })
   } catch (error) {
-    const current = live()
-    if (!current) return
+    if (!live()) return
     const text = errorText(error)
-    await patientTransaction(() => setBrandBuildState(id, failed(current, text || fallbackError)))
+    await patientTransaction(() => {
+      // What arrives while the disk is full is part of it by then.
+      const current = live()
+      if (current) setBrandBuildState(id, failed(current, text || fallbackError))
+    })
     throw text ? error : new Error(fallbackError, { cause: error })
   }
 }

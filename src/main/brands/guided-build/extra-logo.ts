@@ -91,6 +91,7 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
     const { logoIdea, logoSummary } = concept
     const intent = precedents.base ? concept.intent : 'replace'
     if (!change({ logoIdea, logoSummary, ...(intent && { intent }) })) return
+    // A logo that was drawn is stored with the candidate by then.
     const logo = await generateBrandLogo({
       brandId: brand.id,
       brand,
@@ -99,7 +100,6 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
       candidateId: candidate.id,
     })
     if (!logo) throw new Error('Logo generation failed. Try again.')
-    change({ ...logo, status: 'completed', error: null })
   } catch (error) {
     const { error: reason } = failureOf(error)
     await patientTransaction(() => change({ status: 'failed', error: reason || 'Logo generation failed.' }))

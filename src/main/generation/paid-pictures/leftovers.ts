@@ -45,10 +45,12 @@ async function settleUnnamedFile(folder: string, unnamed: string): Promise<void>
   const path = join(folder, unnamed)
   const name = UNNAMED.exec(unnamed)?.[1] ?? ''
   const image = await readFile(path)
-  const named = await readFile(join(folder, name)).catch(() => Buffer.alloc(0))
+  const named = await readFile(join(folder, name)).catch((error: NodeJS.ErrnoException) =>
+    error.code === 'ENOENT' ? Buffer.alloc(0) : null,
+  )
   // A paid picture is finished once more by this run, under the same name.
-  if (image.equals(named)) return rm(path, { force: true })
-  if (named.length === 0 && isMediaFileName(name) && (await isWholeImage(image))) {
+  if (named?.equals(image)) return rm(path, { force: true })
+  if (named?.length === 0 && isMediaFileName(name) && (await isWholeImage(image))) {
     return rename(path, join(folder, name))
   }
   await rescue(path)

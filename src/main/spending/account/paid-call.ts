@@ -121,9 +121,10 @@ async function send(
     const category = classifyOpenRouterError({ message: error, ...(answer && { status: answer.status }) })
     if (answer?.usage.generationId) recordUsage(ids.logRowId, answer.usage)
     const unsettled = category === 'timeout'
-    patientTransaction(() =>
-      finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled }),
-    )
+    patientTransaction(() => {
+      recordKeptUsage(ids.logRowId)
+      finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
+    })
       // Without an answer the call may still have been billed.
       .then(() => (unsettled ? reconcileGeneration(ids.logRowId) : undefined))
       .catch((failure: unknown) => captureHandled(failure, 'paid-call'))
@@ -146,10 +147,14 @@ function recordUsage(logRowId: string, usage: OpenRouterUsage): void {
   }
 }
 
-/** Called exactly once after a successful call: when its result is stored or used, or turned out to be unusable. */
-export function settlePaidCall(logRowId: string, outcome: PaidCallOutcome): ErrorCategory | null {
+function recordKeptUsage(logRowId: string): void {
   const usage = unrecordedUsage.get(logRowId)
   if (usage) applyOpenRouterUsage(logRowId, usage)
+}
+
+/** Called exactly once after a successful call: when its result is stored or used, or turned out to be unusable. */
+export function settlePaidCall(logRowId: string, outcome: PaidCallOutcome): ErrorCategory | null {
+  recordKeptUsage(logRowId)
   if (outcome.ok) {
     finalizeOpenRouterLogRow(logRowId, outcome)
     return null
