@@ -4,7 +4,7 @@ import { report } from './limits.ts'
 
 const windows = await startBareWindows('<!doctype html><title>Poser</title>')
 const window = await windows.open()
-await inPage(window, await bundleForPage('tests/interface/poser/posing-in-page.ts', 'posing'))
+await inPage(window, await bundleForPage('tests/interface/poser/posing-in-page.ts', 'posing', { kit: true }))
 const times = (await inPage(window, 'posing.timePulling(700, 30)')) as Record<'step' | 'still', number[]>
 // The quickest of each: the others tell more about what else the computer was doing.
 report(

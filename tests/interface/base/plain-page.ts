@@ -6,7 +6,7 @@ import ui from '@nuxt/ui/vue-plugin'
 import { createApp, h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 
-const BUTTONS = 150
+const BUTTONS = 200
 
 const buttons = () =>
   Array.from({ length: BUTTONS }, (_button, index) =>
