@@ -23,6 +23,8 @@ const NOTICE = {
 
 /** About as long as a real picture. */
 const PACE_MS = 4_000
+/** A key with a limit shows what each picture costs: less is left of it. */
+const KEY_LIMIT_USD = 25
 
 // The studio among stand-in services, with a data folder and a keyring of its own: everything can be tried without
 // an account or the internet, and nothing of it stays.
@@ -45,6 +47,7 @@ async function runDemo(): Promise<number> {
     await makeDemoWork()
     closeDatabase()
     services.openRouter.setPace(PACE_MS)
+    services.openRouter.setKeyLimit(KEY_LIMIT_USD)
     services.admin.answer('GET /api/messages/latest', { body: { success: true, message: NOTICE } })
     console.log('Lunet opens in a window of its own. To end the demo, close the window or press Ctrl+C here.')
     const studio = spawn(process.execPath, ['--enable-source-maps', 'build/testing/studio.js'], {

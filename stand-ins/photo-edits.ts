@@ -54,7 +54,7 @@ export async function drawPhotoEdit(
 }
 
 const REMOVING =
-  /(?<!\p{L})(?:remove|delete|erase|without|take (?:away|out)|get rid|usuń|usun|skasuj|wymaż|bez)(?!\p{L})/iu
+  /(?<!\p{L})(?:remove|delete|erase|without|take (?:away|out)|get rid|usuń|usunąć|usun|skasuj|wymaż|bez)(?!\p{L})/iu
 
 /** As the user typed it for the regions of one colour. */
 function wishFor(group: number, prompt: string): string {
