@@ -13,7 +13,8 @@ export function provideReached(frame: Readonly<Ref<HTMLElement | null>>): Readon
   onMounted(() => {
     // The graph's own element, which has the focus before anything in it.
     const node = frame.value?.parentElement
-    for (const event of ['pointerenter', 'focusin']) {
+    // Nodes that come under a resting pointer, as while the sheet moves, aren't reached for.
+    for (const event of ['pointermove', 'pointerdown', 'focusin']) {
       node?.addEventListener(event, () => (isReached.value = true), { once: true, signal: reaching.signal })
     }
   })
