@@ -26,7 +26,11 @@ import { appendSceneNotes } from '#shared/generation/scene-notes.ts'
 import { trimmedText } from '#shared/records.ts'
 import { creativeStores } from './creative-stores.ts'
 import { processGenerationJob } from './generation-job.ts'
-import { type GeneratedImageRow, insertGeneratedImageRow } from './generation-records.ts'
+import {
+  type GeneratedImageRow,
+  insertGeneratedImageRow,
+  readGeneratedImageRow,
+} from './generation-records.ts'
 import { normalizeReferencePayload, resolveReferencePaths } from './generation-references.ts'
 
 /** A request with what the main process alone decides about it. */
@@ -97,7 +101,8 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
   }
   const fingerprint = orderFingerprint(order, count, found.paths, wanted.repetition)
   const earlier = findRecentOrder(fingerprint)
-  if (earlier) return { ok: true, jobIds: earlier, deduplicated: true }
+  // Whoever gives an order again that came to nothing means it.
+  if (earlier?.some(isStillWanted)) return { ok: true, jobIds: earlier, deduplicated: true }
   // In the order in which images of the same moment are listed, so that they keep their places in the feed.
   const jobIds = Array.from({ length: count }, () => randomUUID()).toSorted()
   try {
@@ -110,6 +115,12 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
     processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
   }
   return { ok: true, jobIds }
+}
+
+/** Not after it has failed or was deleted. */
+function isStillWanted(jobId: string): boolean {
+  const row = readGeneratedImageRow(jobId)
+  return row !== null && row.status !== 'failed'
 }
 
 /** Before a character adds its sheets: only what the user attached counts. */

@@ -97,6 +97,18 @@ test('optional fields of a wrong type count as left out', async () => {
   assert.equal(bare?.telemetry_features, '')
 })
 
+test('an order that failed at once can be given again at once', async () => {
+  const request = { ...REQUEST, prompt: 'A cat, in spite of everything', count: 2 }
+  const first = startGenerationBatch(request)
+  assert.ok(first.ok)
+  await finishedRecords(first.jobIds)
+  const second = startGenerationBatch(request)
+  assert.ok(second.ok)
+  assert.equal(second.deduplicated, undefined)
+  assert.notDeepEqual(second.jobIds, first.jobIds)
+  await finishedRecords(second.jobIds)
+})
+
 test('a double click gets the same images, anything different its own', async () => {
   const prompt = 'One cat, please'
   const first = startGenerationBatch({ ...REQUEST, prompt })
