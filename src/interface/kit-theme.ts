@@ -58,18 +58,20 @@ export const kitTheme = {
   slider: {
     slots: {
       root: 'cursor-pointer',
+      // What moves is neither clipped nor transformed: the browser would arrange all layers anew with every step.
+      track: 'overflow-visible',
       thumb:
-        'cursor-grab active:cursor-grabbing shadow-sm transition-transform duration-100 hover:scale-110 active:scale-110',
+        'transform-none! cursor-grab active:cursor-grabbing shadow-sm transition-shadow duration-100 hover:ring-3 active:ring-3',
     },
     variants: {
       size: {
-        xs: { thumb: 'size-4' },
-        sm: { thumb: 'size-4' },
-        md: { thumb: 'size-5' },
-        lg: { thumb: 'size-5' },
-        xl: { thumb: 'size-6' },
+        xs: { thumb: 'size-4 -ms-2' },
+        sm: { thumb: 'size-4 -ms-2' },
+        md: { thumb: 'size-5 -ms-2.5' },
+        lg: { thumb: 'size-5 -ms-2.5' },
+        xl: { thumb: 'size-6 -ms-3' },
       },
-      orientation: { horizontal: { root: 'min-h-6' }, vertical: { root: 'min-w-6' } },
+      orientation: { horizontal: { root: 'min-h-6' } },
     },
   },
 
