@@ -39,6 +39,8 @@ export async function runInPrivateSession(
     [`--config-file=${folder}/bus.conf`, '--', 'sh', `${folder}/keyring.sh`, command, ...args],
     {
       stdio: ['inherit', 'inherit', 'pipe'],
+      // A group of its own: a signal has to reach all of it, as none of these programs passes it on.
+      detached: true,
       env: {
         ...process.env,
         [INSIDE]: '1',
@@ -52,7 +54,7 @@ export async function runInPrivateSession(
     // The private bus complains about limits that it doesn't need.
     if (!line.startsWith('dbus-daemon[')) process.stderr.write(`${line}\n`)
   })
-  const passOn = (signal: NodeJS.Signals) => session.kill(signal)
+  const passOn = (signal: NodeJS.Signals) => session.pid && process.kill(-session.pid, signal)
   process.on('SIGINT', passOn).on('SIGTERM', passOn)
   try {
     return await finished(session)

@@ -37,7 +37,7 @@ const SIDES = {
  */
 export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void {
   providePortGestures(graph)
-  provideResting(() => Object.values(graph.viewport.value))
+  provideResting(() => Object.values(graph.viewport.value), graph.onPaneReady)
   watch(
     () => canvas.nodes,
     (nodes) => graph.setNodes(nodes.map((node) => drawnNode(node, graph.findNode(node.id)))),

@@ -5,13 +5,19 @@ import { inject, type InjectionKey, provide, type Ref, shallowRef, watch } from 
 const REST_MS = 250
 const RESTING_KEY: InjectionKey<Readonly<Ref<boolean>>> = Symbol('resting sheet')
 
-/** The page tells its nodes whether the sheet lies still. `view` changes with each of its moves. */
-export function provideResting(view: () => unknown[]): void {
+/**
+ * The page tells its nodes whether the sheet lies still. `view` changes with each of its moves, and before `onOpened`
+ * while the sheet finds its first place.
+ */
+export function provideResting(view: () => unknown[], onOpened: (listener: () => void) => void): void {
   const isResting = shallowRef(true)
+  let isOpen = false
+  onOpened(() => (isOpen = true))
   const { start } = useTimeoutFn(() => (isResting.value = true), REST_MS, { immediate: false })
   watch(
     view,
     () => {
+      if (!isOpen) return
       isResting.value = false
       start()
     },
