@@ -159,4 +159,7 @@ test('what was put together for an image that failed goes back into the prompt b
   await failure.getByRole('button', { name: 'Try again' }).click({ timeout: 8000 })
   await failure.waitFor({ state: 'detached' })
   assert.equal(await prompt().inputValue(), 'A harbour in the fog')
+  // Within seconds it is no double click.
+  await press('Submit')
+  await page.getByRole('img', { name: 'A harbour in the fog' }).waitFor()
 })
