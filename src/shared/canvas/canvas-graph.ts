@@ -43,7 +43,7 @@ export function shownFileNames(node: CanvasNode | undefined): readonly string[] 
 
 /** What a node hands on to a run: nothing while its own files are still to come. */
 export function nodeFileNames(node: CanvasNode | undefined): readonly string[] {
-  if (node?.type === 'image' && node.data.isUploading) return []
+  if (node?.type === 'image' && node.data.isUploading && !node.data.isFlattening) return []
   if (node?.type === 'output' && node.data.status !== 'completed') return []
   return shownFileNames(node)
 }

@@ -22,6 +22,8 @@ export interface ImageNodeData {
   fileNames: readonly string[]
   error: string | null
   isUploading?: boolean
+  /** Its drawings are being made pictures. Runs can count on them: they wait for these pictures. */
+  isFlattening?: boolean
   uploadError?: string | null
   /** Shown instead of the file. */
   previewUrl?: string | null
@@ -139,6 +141,7 @@ const TRANSIENT_KEYS: ReadonlySet<string> = new Set([
   'isGenerating',
   'isEnriching',
   'isUploading',
+  'isFlattening',
   'uploadError',
   'isRunning',
   'activeRuns',

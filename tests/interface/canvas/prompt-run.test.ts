@@ -268,15 +268,20 @@ test('a drawing becomes a picture once, for all runs that need it', async () => 
     {
       prompt: ['prompt', { prompt: 'Tea' }],
       other: ['prompt', { prompt: 'Coffee' }],
+      fan: ['splitter', {}],
       images: ['image', { fileNames: ['pot.png', 'mark.SVG', 'cup.svg'] }],
     },
-    ['images.image-out > prompt.image-in', 'images.image-out > other.image-in'],
+    [
+      'images.image-out > prompt.image-in',
+      'images.image-out > fan.split-in',
+      'fan.split-out > other.image-in',
+    ],
   )
   await Promise.all([runPrompt(canvas, 'prompt'), runPrompt(canvas, 'other')])
   assert.equal(flattened.length, 2)
   assert.deepEqual(
     ordered.map(({ referenceFileNames }) => referenceFileNames),
-    Array.from({ length: 2 }, () => ['pot.png', 'flat-mark.SVG.jpg', 'flat-cup.jpg']),
+    [['pot.png', 'flat-mark.SVG.jpg', 'flat-cup.jpg'], ['pot.png'], ['flat-mark.SVG.jpg'], ['flat-cup.jpg']],
   )
 
   const broken = canvasOf(

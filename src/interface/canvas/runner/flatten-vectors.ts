@@ -53,7 +53,7 @@ function flattenPicture(canvas: LivingCanvas, picture: Picture): Promise<Flatten
 async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {
   const files = nodeFileNames(picture)
   const flattened = new Map<string, string>()
-  canvas.updateNodeData(picture, { isUploading: true, uploadError: null })
+  canvas.updateNodeData(picture, { isUploading: true, isFlattening: true, uploadError: null })
   try {
     for (const name of files.filter(isSvg)) flattened.set(name, await flatten(name))
     const { fileName, fileNames } = nodeFiles(files.map((name) => flattened.get(name) ?? name))
@@ -63,7 +63,7 @@ async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<F
     canvas.updateNodeData(picture, { uploadError: failureText(error) })
     throw error
   } finally {
-    canvas.updateNodeData(picture, { isUploading: false })
+    canvas.updateNodeData(picture, { isUploading: false, isFlattening: false })
   }
 }
 
