@@ -96,7 +96,9 @@ export async function gatherReferences(
     if (!file.ok) throw new Refusal(400, file.error)
     own.add(file.fileName)
   }
-  return { own: [...own], fileNames: [...new Set([...own, ...added])], count }
+  // An assistant may name the sheet as well: the library shows it.
+  const others = [...own].filter((name) => !added.includes(name))
+  return { own: [...own], fileNames: [...others, ...added], count }
 }
 
 /** What the assistant hears about it. */

@@ -101,11 +101,12 @@ test('brand, style, character and files of the assistant come together in one or
   await sharp({ create: { width: 32, height: 32, channels: 3, background: '#ff0000' } }).toFile(outside)
 
   const look = { brandId, attachLogo: true, styleId: style.id, characterId: character.id }
-  const { body, row } = await generate({ ...look, referenceImages: [outside, ' ', 7, outside] })
+  const { body, row } = await generate({ ...look, referenceImages: [sheet, outside, ' ', 7, outside] })
   assert.deepEqual(body['brand'], { id: brandId, name: 'Fern & Sons', logoAttached: true })
   assert.deepEqual(body['style'], { id: style.id, name: 'Ink' })
   assert.deepEqual(body['character'], { id: character.id, name: 'Ada' })
-  const [chair, ...others] = body['references'] as string[]
+  const [named, chair, ...others] = body['references'] as string[]
+  assert.equal(named, sheet)
   assert.equal(others.length, 0, 'the same file is taken in once')
   const references: string[] = JSON.parse(row?.reference_file_names ?? '[]')
   assert.deepEqual(references.slice(-3), [chair, 'brand-logo-fern.jpg', sheet])
