@@ -136,6 +136,8 @@ async function run(id: string): Promise<void> {
   const input = current ? withPhotosThatAreLeft(given.input) : given.input
   store.updatePending(id, { input }, status)
   if (!given.fields) {
+    // Reading the photos is paid, and worth nothing without a model that draws from as many.
+    topModel(referencesNeeded(input, current !== null))
     const resolved = await analyseCharacter(requireCharacter(id), { ...given, input })
     store.updatePending(id, resolved, resolved.faceFileName ? 'body' : 'face')
     broadcast(id)

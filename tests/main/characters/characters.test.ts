@@ -223,6 +223,8 @@ test('a generation gets the character that is chosen or mentioned', async () => 
 })
 
 test('nothing is begun without a model that takes the references', async () => {
+  const { id } = await makeCharacter('Hugo')
+  const reading = chats().length
   assert.ok(Number(characterCostCents()) > 8)
   await assert.rejects(createCharacter({ name: 'Gil', faceReferences: ['photo.avif'] }), {
     message: 'Reference image unavailable: photo.avif',
@@ -235,4 +237,8 @@ test('nothing is begun without a model that takes the references', async () => {
     store.list().some(({ name }) => name === 'Gil'),
     false,
   )
+  refineCharacter(id, 'red shoes')
+  await settled(id)
+  assert.match(find(id).error ?? '', /at least 2 reference images/)
+  assert.equal(chats().length, reading, 'the photos are not read for nothing')
 })
