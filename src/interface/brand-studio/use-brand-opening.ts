@@ -20,7 +20,7 @@ export function useBrandOpening(
   wizard: BrandWizard,
   build: BrandBuild,
 ) {
-  const { isNew, brand, flags, runningOp } = workspace
+  const { isNew, brand, flags, runningOp, redrawing } = workspace
   const { notifyError } = useNotify()
   const route = useRoute()
   const router = useRouter()
@@ -83,7 +83,8 @@ export function useBrandOpening(
   function followRunningWork(): void {
     const { brandBusy, drawerOwnsScreen, logoGenerating } = flags.value
     workspace.clearPlaceholders()
-    if (!brandBusy && !drawerOwnsScreen && !logoGenerating) {
+    if (!brandBusy) followRedrawnPictures()
+    if (!brandBusy && !drawerOwnsScreen && !logoGenerating && redrawing.size === 0) {
       runningOp.value = null
       return
     }
@@ -92,6 +93,11 @@ export function useBrandOpening(
       else workspace.showPlaceholders('replace')
     }
     workspace.startPolling()
+  }
+
+  /** A single picture that is drawn again doesn't make the brand busy. */
+  function followRedrawnPictures(): void {
+    for (const { id, status } of brand.value?.moodImages ?? []) if (status === 'processing') redrawing.add(id)
   }
 
   return { isLoading }
