@@ -14,7 +14,8 @@ import { PATTERN_SELECTION_MAX } from '#shared/brands/patterns/pattern-selection
 import { isRecord, oneOf, trimmedText } from '#shared/records.ts'
 
 const PATTERN_ENTRIES_READ = 60
-const MOOD_IMAGES_MAX = 40
+/** A board grows with each order. Packs hold no more files than this. */
+const MOOD_IMAGES_MAX = 2000
 const IMAGE_PROMPTS_MAX = 10
 
 type NewPattern = Omit<BrandPattern, 'createdAt'>

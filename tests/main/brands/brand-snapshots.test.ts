@@ -69,6 +69,15 @@ test('a brand survives the way to another installation, with new ids for itself 
   assert.equal(getBrand(id)?.name, 'Salt')
 })
 
+test('a large board arrives with all its pictures', () => {
+  const moodImages = Array.from({ length: 70 }, (_, index) => moodImage(`picture-${index}`))
+  const { moodImages: arrived } = insertBrandFromSnapshot({ name: 'Thyme', moodImages })
+  assert.deepEqual(
+    arrived?.map(({ id }) => id),
+    moodImages.map(({ id }) => id),
+  )
+})
+
 test('whatever a pack holds is repaired or dropped', () => {
   const pattern = { id: 'one', recipe, parentId: 'gone' }
   const brand = insertBrandFromSnapshot({
