@@ -117,10 +117,10 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
   return { ok: true, jobIds }
 }
 
-/** Not after it has failed or was deleted. */
+/** Not after it has failed or was removed. */
 function isStillWanted(jobId: string): boolean {
-  const row = readGeneratedImageRow(jobId)
-  return row !== null && row.status !== 'failed'
+  const status = readGeneratedImageRow(jobId)?.status
+  return status === 'processing' || status === 'completed'
 }
 
 /** Before a character adds its sheets: only what the user attached counts. */

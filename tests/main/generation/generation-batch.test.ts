@@ -5,6 +5,7 @@ import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { type PreparedBatchRequest, startGenerationBatch } from '#main/generation/generation-batch.ts'
+import { deleteGeneratedImage } from '#main/generation/generation-board.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from '#main/generation/generation-records.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
@@ -97,16 +98,19 @@ test('optional fields of a wrong type count as left out', async () => {
   assert.equal(bare?.telemetry_features, '')
 })
 
-test('an order that failed at once can be given again at once', async () => {
-  const request = { ...REQUEST, prompt: 'A cat, in spite of everything', count: 2 }
-  const first = startGenerationBatch(request)
-  assert.ok(first.ok)
-  await finishedRecords(first.jobIds)
-  const second = startGenerationBatch(request)
-  assert.ok(second.ok)
-  assert.equal(second.deduplicated, undefined)
-  assert.notDeepEqual(second.jobIds, first.jobIds)
-  await finishedRecords(second.jobIds)
+test('an order that failed at once can be given again at once, also when its failure was removed', async () => {
+  for (const remove of [false, true]) {
+    const request = { ...REQUEST, prompt: `A cat, in spite of everything ${remove}`, count: 2 }
+    const first = startGenerationBatch(request)
+    assert.ok(first.ok)
+    await finishedRecords(first.jobIds)
+    if (remove) for (const id of first.jobIds) assert.deepEqual(deleteGeneratedImage(id), { ok: true })
+    const second = startGenerationBatch(request)
+    assert.ok(second.ok)
+    assert.equal(second.deduplicated, undefined)
+    assert.notDeepEqual(second.jobIds, first.jobIds)
+    await finishedRecords(second.jobIds)
+  }
 })
 
 test('a double click gets the same images, anything different its own', async () => {
