@@ -230,10 +230,8 @@ export async function deletePhotoEditHistory(id: string): Promise<void> {
     if (history?.versions.some(({ status }) => status === 'processing')) {
       throw new Error('An edit is still processing.')
     }
-    // Versions refer to their parents: the newest goes first.
-    for (const version of history?.versions.toReversed() ?? []) {
-      statement('DELETE FROM photo_edit_versions WHERE id = ?').run(version.id)
-    }
+    // At once: they refer to each other.
+    statement('DELETE FROM photo_edit_versions WHERE edit_id = ?').run(id)
     statement('DELETE FROM photo_edits WHERE id = ?').run(id)
     return history
   })

@@ -118,6 +118,15 @@ test('a deleted history takes its working files along and leaves the pictures', 
   )
 })
 
+test('a history goes as a whole, even when the clock was set back while it grew', async (t) => {
+  const photo = openPhotoEditHistory('clock.png')
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() - 3_600_000 })
+  reservePhotoEditVersion({ editId: photo.id, parentVersionId: rootOf(photo), requestId: 'earlier' })
+  finishPhotoEditVersion('earlier', result('edit-earlier.png'))
+  await deletePhotoEditHistory(photo.id)
+  assert.equal(getPhotoEditHistory(photo.id), null)
+})
+
 test('working files of an edit that was cut short go with the next start, a map that the log names stays', async () => {
   migrateGeneratedImages()
   const photo = openPhotoEditHistory('interrupted.png')
