@@ -33,6 +33,7 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
+  if (error === 'File not found.') return translate('imageTile.missing')
   const missing = `errors.missing.${MISSING[error]}`
   if (messageExists(missing)) return translate(missing)
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')

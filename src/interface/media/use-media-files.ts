@@ -7,6 +7,7 @@ import type {
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import { MAX_UPLOAD_BYTES } from '#shared/generation/generation-rules.ts'
 import { useToast } from '@nuxt/ui/composables'
+import { failureText } from '#interface/base/failure-text.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { mediaPreviewUrl, mediaThumbUrl } from './media-urls.ts'
@@ -34,8 +35,8 @@ export function useMediaFiles() {
     return save(file.name, await file.arrayBuffer())
   }
 
-  function notifyFailure(title: string, answer: { error?: string }): void {
-    toast.add({ title, description: answer.error, icon: 'i-ph-warning-circle', color: 'error' })
+  function notifyFailure(title: string, { error = '' }: { error?: string }): void {
+    toast.add({ title, description: failureText(error), icon: 'i-ph-warning-circle', color: 'error' })
   }
 
   /** A save dialog that the user closed isn't worth a word. */

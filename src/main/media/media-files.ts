@@ -13,6 +13,8 @@ export type MediaBytes = { ok: true; data: Buffer; mimeType: string } | Failure
 /** The size as displayed, after turning upright; null for an SVG. */
 export type MediaImageInfo = { ok: true; width: number | null; height: number | null; size: number } | Failure
 
+const FILE_NOT_FOUND = 'File not found.'
+
 export function readMediaFileBytes(name: string): Promise<MediaBytes> {
   return withMediaPath(name, async (path) => {
     const file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
@@ -41,7 +43,7 @@ export function mediaImageInfo(name: string): Promise<MediaImageInfo> {
 export async function requireMediaFile(name: string): Promise<string> {
   const path = await resolveMediaFilePath(name)
   const status = path.ok ? await lstat(path.fullPath).catch(() => null) : null
-  if (!path.ok || !status?.isFile()) throw new Error('File not found.')
+  if (!path.ok || !status?.isFile()) throw new Error(FILE_NOT_FOUND)
   return path.fullPath
 }
 
@@ -69,7 +71,7 @@ export function deleteMediaFile(name: string): Promise<{ ok: true } | Failure> {
     )
     removeFavorite(name)
     deleteMediaTags(name)
-    return existed ? { ok: true } : { ok: false, error: 'File not found.' }
+    return existed ? { ok: true } : { ok: false, error: FILE_NOT_FOUND }
   })
 }
 
@@ -77,6 +79,8 @@ function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Pro
   return orFailure(async () => {
     const path = await resolveMediaFilePath(name)
     if (!path.ok) throw new Error('Invalid file name.')
-    return work(path.fullPath)
+    return work(path.fullPath).catch((error: NodeJS.ErrnoException) => {
+      throw error.code === 'ENOENT' ? new Error(FILE_NOT_FOUND, { cause: error }) : error
+    })
   })
 }

@@ -124,6 +124,12 @@ test('deleting a file clears its favourite and tags, also when the file was gone
   assert.deepEqual(await deleteMediaFile('../a.png'), { ok: false, error: 'Invalid file name.' })
 })
 
+test('whoever asks for a file that is gone reads a sentence, not the words of the system', async () => {
+  for (const ask of [readMediaFileBytes, mediaImageInfo]) {
+    assert.deepEqual(await ask('gone.png'), { ok: false, error: 'File not found.' })
+  }
+})
+
 function solid(background: string): Promise<Buffer> {
   return sharp({ create: { width: 8, height: 8, channels: 3, background } })
     .png()
