@@ -8,7 +8,12 @@ import { failureOf, type Failure } from '#main/media/failure.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/spending/account/cost-log.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
-import { broadcastGuardTripped, checkBeforeSend } from '#main/spending/account/spend-guard.ts'
+import {
+  broadcastGuardTripped,
+  checkBeforeSend,
+  checkCurrentSendConditions,
+  type SendCheckInput,
+} from '#main/spending/account/spend-guard.ts'
 import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import {
   type GenerationSource,
@@ -74,32 +79,16 @@ type ColumnsOfTheOutcome =
  * eight seconds gets the same records again, also one of the same moment: nothing waits in here.
  */
 export function startGenerationBatch(request: PreparedBatchRequest): GenerationBatchResult {
-  const ownReferenceCount = countOwnReferences(request)
-  const withCharacter = applyCharacter(request)
-  if (!withCharacter.ok) return withCharacter
-  const wanted = withCharacter.request
-  const missing = missingField(wanted)
-  if (missing) return { ok: false, error: missing }
-  const references = normalizeReferencePayload(wanted.referenceFileNames)
-  if (!references.ok) return references
-  const found = resolveReferencePaths(references.names)
-  if (!found.ok) return found
-
-  const order = readOrder(wanted, references.names, ownReferenceCount)
-  const count = imageCount(wanted.count)
-  const gates = checkBeforeSend({
-    source: order.source,
-    modelId: order.model_id,
-    hasApiKey: getActiveOpenRouterKey() !== null,
-    outputFormat: order.output_format,
-    referenceCount: references.names.length,
-  })
+  const wanted = readRequest(request)
+  if (!wanted.ok) return wanted
+  const { order, count, referencePaths } = wanted
+  const gates = checkBeforeSend(sendConditions(wanted))
   if (!gates.ok) {
     const { reason, message, retryAfterMs } = gates
     broadcastGuardTripped(order.source, reason, message)
     return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
   }
-  const fingerprint = orderFingerprint(order, count, found.paths, wanted.repetition)
+  const fingerprint = orderFingerprint(order, count, referencePaths, request.repetition)
   const earlier = findRecentOrder(fingerprint)
   // Whoever gives an order again that came to nothing means it.
   if (earlier?.some(isStillWanted)) return { ok: true, jobIds: earlier, deduplicated: true }
@@ -115,6 +104,44 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
     processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
   }
   return { ok: true, jobIds }
+}
+
+/** Whether a batch would start as things are: some of what prepares it costs something too. */
+export function canStartBatch(request: PreparedBatchRequest): boolean {
+  const wanted = readRequest(request)
+  return wanted.ok && checkCurrentSendConditions(sendConditions(wanted)).ok
+}
+
+interface WantedBatch {
+  ok: true
+  order: Order
+  count: number
+  referencePaths: string[]
+}
+
+function readRequest(request: PreparedBatchRequest): WantedBatch | Failure {
+  const ownReferenceCount = countOwnReferences(request)
+  const withCharacter = applyCharacter(request)
+  if (!withCharacter.ok) return withCharacter
+  const wanted = withCharacter.request
+  const missing = missingField(wanted)
+  if (missing) return { ok: false, error: missing }
+  const references = normalizeReferencePayload(wanted.referenceFileNames)
+  if (!references.ok) return references
+  const found = resolveReferencePaths(references.names)
+  if (!found.ok) return found
+  const order = readOrder(wanted, references.names, ownReferenceCount)
+  return { ok: true, order, count: imageCount(wanted.count), referencePaths: found.paths }
+}
+
+function sendConditions({ order, referencePaths }: WantedBatch): SendCheckInput {
+  return {
+    source: order.source,
+    modelId: order.model_id,
+    hasApiKey: getActiveOpenRouterKey() !== null,
+    outputFormat: order.output_format,
+    referenceCount: referencePaths.length,
+  }
 }
 
 /** Not after it has failed or was removed. */

@@ -1,13 +1,13 @@
 import { access } from 'node:fs/promises'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { modelSupportsNativeTransparency } from '#main/core/maker/admin-models.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { normalizeGenerationSource } from '#shared/generation/generation-records.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
-import type { PreparedBatchRequest } from './generation-batch.ts'
+import { canStartBatch, type PreparedBatchRequest } from './generation-batch.ts'
 import { keyColorForOrder } from './key-color-choice.ts'
 import { sceneNotesForGeneration } from './scene-check.ts'
 
@@ -18,16 +18,18 @@ import { sceneNotesForGeneration } from './scene-check.ts'
 export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
   // A sleeping or distant disk is woken here, where nothing but this request waits for it.
   await access(getMediaDirectory()).catch(() => {})
-  const hasTransparentModel = getAdminModelById(trimmedText(given.modelId) ?? '')?.supportsTransparency
-  // Nobody pays for an image that can't be finished.
-  if (given.transparentBgColor != null && !hasTransparentModel) await checkRemovalPossible(CUTOUT_QUALITY)
-  const sceneNotes = await sceneNotesForGeneration(given)
+  const wantsTransparency = given.transparentBgColor != null
+  const transparentNative =
+    wantsTransparency && modelSupportsNativeTransparency(trimmedText(given.modelId) ?? '')
   // Whatever the caller says about these, they are decided here.
-  const request = { ...given, sceneNotes: sceneNotes ?? '', transparentNative: false, keyColorDecision: '' }
-  const { transparentBgColor } = request
-  if (transparentBgColor == null) return request
-  if (hasTransparentModel) return { ...request, transparentNative: true, transparentBgColor: null }
-  if (transparentBgColor !== AUTO_KEY_COLOR) return request
+  const request = { ...given, sceneNotes: '', transparentNative, keyColorDecision: '' }
+  if (transparentNative) request.transparentBgColor = null
+  // The batch says why it doesn't start. Until then nothing may be bought for it.
+  if (!canStartBatch(request)) return request
+  // Nobody pays for an image that can't be finished.
+  if (wantsTransparency && !transparentNative) await checkRemovalPossible(CUTOUT_QUALITY)
+  request.sceneNotes = (await sceneNotesForGeneration(given)) ?? ''
+  if (request.transparentBgColor !== AUTO_KEY_COLOR) return request
   const { color, decision } = await keyColorForOrder({
     prompt: trimmedText(request.fullPrompt) ?? trimmedText(request.prompt) ?? '',
     source: normalizeGenerationSource(request.source),

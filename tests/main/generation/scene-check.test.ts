@@ -4,6 +4,8 @@ import sharp from 'sharp'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
+import { startGenerationBatch } from '#main/generation/generation-batch.ts'
+import { prepareGenerationRequest } from '#main/generation/generation-request.ts'
 import { remember, sceneNotesForGeneration } from '#main/generation/scene-check.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
@@ -69,6 +71,20 @@ test('of too many references the first ten are looked at', async () => {
   await sceneNotesForGeneration({ ...RAIN, prompt: 'The cat all round', referenceFileNames })
   assert.match(checks()[0]?.user ?? '', /Ref 9, Ref 10\.$/)
   assert.equal(checks()[0]?.images.length, 10)
+})
+
+test('nothing is bought for an order that will be refused', async () => {
+  const crowd = Array.from({ length: 11 }, (_, index) => `crowd-${index + 1}.png`)
+  for (const name of crowd) await writeGeneratedMediaFile(name, await imageOf(30))
+  const order = {
+    ...RAIN,
+    prompt: 'The cat in a crowd',
+    referenceFileNames: crowd,
+    transparentBgColor: 'auto',
+  }
+  const answer = startGenerationBatch(await prepareGenerationRequest(order))
+  assert.deepEqual(answer, { ok: false, error: 'Maximum 10 reference images are allowed.' })
+  assert.equal(openRouter.requests.length, 0)
 })
 
 test('a check that fails leaves no notes, and the next start tries again', async () => {
