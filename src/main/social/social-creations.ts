@@ -1,7 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
-import { parseJsonOrNull, parseListOrNull, parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
+import {
+  isRecord,
+  parseJsonOrNull,
+  parseListOrNull,
+  parseRecordOrNull,
+  textOrEmpty,
+} from '#shared/records.ts'
 import { DEFAULT_SOCIAL_FORMAT, isSocialFormatId } from '#shared/social/social-formats.ts'
 import { sanitizeSocialLook } from '#shared/social/social-look.ts'
 import {
@@ -159,7 +165,7 @@ function mapCreation(row: Record<string, SQLOutputValue>): SocialCreation {
     brandId: textOrNull(row['brand_id']),
     name: String(row['name']),
     formats: readFormats(row['formats']),
-    layouts: readLayouts(row['layouts']),
+    layouts: readLayouts(row['layouts'], String(row['id'])),
     approved: row['approved'] === 1,
     look: sanitizeSocialLook(parseJsonOrNull(row['look'])),
     run: parseRecordOrNull(row['run']) as SocialCreationRun | null,
@@ -175,10 +181,14 @@ function readFormats(column: unknown): string[] {
   return known.size > 0 ? [...known] : [DEFAULT_SOCIAL_FORMAT]
 }
 
-function readLayouts(column: unknown): Record<string, SocialTemplate> {
+/** A layout without an id of its own has that of its post: it must read the same each time. */
+function readLayouts(column: unknown, id: string): Record<string, SocialTemplate> {
   const layouts = Object.entries(parseRecordOrNull(column) ?? {})
     .filter(([format]) => isSocialFormatId(format))
-    .map(([format, layout]) => [format, sanitizeSocialCreationLayout(layout, format)] as const)
+    .map(([format, layout]) => {
+      const stored = isRecord(layout) ? layout : {}
+      return [format, sanitizeSocialCreationLayout({ id, ...stored }, format)] as const
+    })
   return Object.fromEntries(layouts)
 }
 

@@ -116,6 +116,7 @@ test('what a post cannot use of its row reads as nothing', () => {
     [post.formats, Object.keys(post.layouts), post.look, post.run],
     [['portrait'], ['square'], null, null],
   )
+  assert.deepEqual(getSocialCreation(id), post, 'it reads the same each time')
 })
 
 const configOf = (answer: SocialFormatsAnswer) => (answer.ok ? answer.config : assert.fail(answer.error))
