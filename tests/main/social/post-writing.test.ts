@@ -295,20 +295,28 @@ test('a refinement keeps the post, adds to its history and takes no disliked pic
   assert.equal(chats()[0]?.images.length, 3, 'its own, the new one, and one of the board')
 })
 
-test('a picture that never came holds up only the posts that would show it', async () => {
+test('a picture that never came, or was deleted, holds up only the posts that would show it', async () => {
   const [headline] = writtenLayout().layers.slice(1)
-  for (const [slot, error] of [
-    [1, undefined],
-    [0, 'A post image could not be read. Replace the missing image before refining the post.'],
+  const missing = 'A post image could not be read. Replace the missing image before refining the post.'
+  const pending = { pendingSlots: [0], pendingError: 'No picture.' }
+  for (const [slot, lost, changes, error] of [
+    [1, '', pending, undefined],
+    [0, '', pending, missing],
+    [1, 'deleted.png', {}, undefined],
+    [0, 'deleted.png', {}, missing],
   ] as const) {
     const layers = [{ type: 'image', slot, frame: { x: 0, y: 0, w: 1, h: 0.5 } }, headline]
-    const pending = { pendingSlots: [0], pendingError: 'No picture.' }
     const written = sanitizeSocialTemplate({ layers }, '', false)
-    const { id } = finishedPost(['portrait'], { ...written, pool: ['', 'own-1.png'], ...pending })
+    const { id } = finishedPost(['portrait'], { ...written, pool: [lost, 'own-1.png'], ...changes })
     scriptWriters(openRouter, { refine: writtenLayout('Still warm', { layers }) })
     await bridge.socialRefine({ id, format: 'portrait', instruction: 'Warmer' })
     const { run, layouts } = await atRest({ id })
-    assert.deepEqual([run?.error, layouts['portrait']?.pendingError], [error, error && 'No picture.'])
+    const { pool, pendingError } = layouts['portrait'] ?? {}
+    assert.deepEqual(
+      [run?.error, pendingError],
+      [error, error && changes === pending ? 'No picture.' : undefined],
+    )
+    assert.deepEqual(pool, [error === undefined ? 'own-1.png' : lost, 'own-1.png'])
   }
 })
 

@@ -16,18 +16,10 @@ type BoardOwner = Pick<Brand, 'moodImages'> | null
 export function settledLayout(layout: SocialTemplate, brand: BoardOwner): SocialTemplate {
   const { pendingSlots: _slots, pendingError: _error, pool: _pool, ...design } = layout
   const pool = readyPool(layout)
-  const settled = materializeSocialTemplatePins(
+  return materializeSocialTemplatePins(
     { ...design, ...(pool.length > 0 && { pool }) },
     socialBrandImagePool(brand).slice(0, SOCIAL_POOL_MAX),
   )
-  return settled.pool ? { ...settled, pool: withoutUnseenHoles(settled.pool, settled) } : settled
-}
-
-/** A picture that never came is no reason to stop when nobody would see it: the slots behind it keep their numbers. */
-function withoutUnseenHoles(pool: readonly string[], { layers }: Pick<SocialTemplate, 'layers'>): string[] {
-  const seen = new Set(socialImageLayers({ layers }).flatMap(({ slot, hidden }) => (hidden ? [] : slot)))
-  const spare = pool.find(Boolean) ?? ''
-  return pool.map((fileName, slot) => fileName || (seen.has(slot) ? '' : spare))
 }
 
 function readyPool({ pool = [] }: Pick<SocialTemplate, 'pool'>): string[] {
@@ -60,18 +52,26 @@ function noRoomFor(wanted: number, free: number): string {
   return `A post can hold ${SOCIAL_POOL_MAX} pictures, and ${room}. You chose ${wanted}.`
 }
 
-/** Null when a picture that belongs to the layout can't be read. One of the board is just not offered then. */
+/**
+ * Null when a picture that the layout shows, or that the user adds, can't be read. One of the board is just not offered
+ * then. In the place of one that nobody sees stands another of the post: the slots behind it keep their numbers.
+ */
 export async function readLayoutPictures(
   layout: SocialTemplate,
   brand: BoardOwner,
   added: readonly string[] = [],
 ): Promise<LayoutPictures | null> {
   const own = ownPictures(layout, brand, added)
-  const borrowed = (settledLayout(layout, brand).pool ?? []).filter((fileName) => !own.includes(fileName))
+  const { pool = [], layers } = settledLayout(layout, brand)
+  const borrowed = pool.filter((fileName) => !own.includes(fileName))
   const [ownEntries, borrowedEntries] = await Promise.all([
     describePoolEntries(brand, own),
     describePoolEntries(brand, borrowed.slice(0, SOCIAL_POOL_MAX - own.length)),
   ])
-  if (ownEntries.length < own.length) return null
-  return { pool: [...ownEntries, ...borrowedEntries], own: own.length }
+  const readable = new Map(ownEntries.map((entry) => [entry.fileName, entry]))
+  const seen = socialImageLayers({ layers }).flatMap(({ slot, hidden }) => (hidden ? [] : (own[slot] ?? [])))
+  if ([...added, ...seen].some((fileName) => !readable.has(fileName))) return null
+  const [spare] = ownEntries
+  const kept = spare ? own.map((fileName) => readable.get(fileName) ?? spare) : []
+  return { pool: [...kept, ...borrowedEntries], own: kept.length }
 }
