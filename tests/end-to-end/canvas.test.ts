@@ -113,6 +113,9 @@ test('the keyboard alone adds a reference from its port, fills it, and runs the 
   await tabTo(/^Line from/)
   await page.keyboard.press('Delete')
   assert.equal(await page.locator('.vue-flow__edge').count(), 2)
+  // The prompt has lost its settings, which can be added again. What begins there can't.
+  await page.getByRole('button', { name: 'Settings', exact: true }).waitFor()
+  assert.equal(await page.getByRole('button', { name: 'Chain', exact: true }).count(), 0)
 })
 
 test('everything on a canvas has a name and can be read, in both languages and themes', async () => {
