@@ -9,7 +9,7 @@ export interface DriveStatus {
   counts: { pending: number; uploading: number; failed: number; done: number }
 }
 
-/** Null while the file was never queued. */
+/** Null while the file was never queued for this account. */
 export type DriveUploadStatus = 'pending' | 'uploading' | 'done' | 'failed' | null
 
 export interface DriveItemStatus {

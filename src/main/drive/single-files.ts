@@ -16,7 +16,7 @@ import {
   queueGeneratedFile,
   recordedName,
 } from './queue-files.ts'
-import { findUpload, forgetDoneUpload, restartFailedUpload, uploadStatuses } from './upload-queue.ts'
+import { findUpload, forgetDoneUpload, restartEndedUpload, uploadStatuses } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 
 type StatusAnswer = IpcResult<{ status: DriveUploadStatus }>
@@ -26,9 +26,9 @@ export function syncDriveFile(fileName: unknown): StatusAnswer {
   if (!isPlainBasename(fileName)) return fail('not_eligible')
   if (isDisconnecting() || !getAccountSummary()) return fail('not_connected')
   const known = findUpload(fileName)
-  if (known && known.status !== 'failed') return { ok: true, status: known.status }
+  if (known?.status && known.status !== 'failed') return { ok: true, status: known.status }
   if (known) {
-    restartFailedUpload(known.id)
+    restartEndedUpload(known.id)
     announceQueued([fileName])
   } else {
     const category = driveCategoryForFileName(fileName)

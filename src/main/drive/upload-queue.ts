@@ -125,10 +125,18 @@ export function restartFailedUploads(): number {
   return Number(changes)
 }
 
-export function restartFailedUpload(id: string): void {
+export function restartEndedUpload(id: string): void {
   const now = Date.now()
-  statement(`UPDATE drive_uploads ${BEGIN_ANEW} WHERE id = ? AND status = 'failed'`).run(now, now, id)
+  statement(`UPDATE drive_uploads ${BEGIN_ANEW} WHERE id = ? AND status IN ('failed', 'done')`).run(
+    now,
+    now,
+    id,
+  )
 }
+
+/** Null for what went to the drive of an earlier account: in this one's the file isn't. */
+const STATUS_HERE = `CASE WHEN status = 'done' AND reserved_account_sub <> (SELECT account_sub FROM drive_account)
+  THEN NULL ELSE status END AS status`
 
 export interface UploadState {
   id: string
@@ -138,7 +146,7 @@ export interface UploadState {
 
 export function findUpload(fileName: string): UploadState | null {
   const row = statement(
-    `SELECT id, status, drive_file_id FROM drive_uploads WHERE source = 'media' AND file_name = ?`,
+    `SELECT id, ${STATUS_HERE}, drive_file_id FROM drive_uploads WHERE source = 'media' AND file_name = ?`,
   ).get(fileName)
   if (!row) return null
   const { id, status, drive_file_id: driveFileId } = row
@@ -152,7 +160,7 @@ export function findUpload(fileName: string): UploadState | null {
 /** Where those of the files stand that are in the queue. */
 export function uploadStatuses(fileNames: readonly string[]): Map<string, DriveUploadStatus> {
   const rows = statement(
-    `SELECT file_name, status FROM drive_uploads
+    `SELECT file_name, ${STATUS_HERE} FROM drive_uploads
      WHERE source = 'media' AND file_name IN (SELECT value FROM json_each(?))`,
   ).all(JSON.stringify(fileNames))
   return new Map(rows.map((row) => [String(row['file_name']), row['status'] as DriveUploadStatus]))

@@ -312,6 +312,22 @@ test('a file that another account was to get goes to the new one as a whole', as
   )
 })
 
+test('what lies in the drive of an earlier account can be sent to the new one', async () => {
+  send('gen-1.png')
+  await sent('gen-1.png')
+  await disconnectDrive()
+  await signIn({ account: JONAS })
+  assert.deepEqual(getDriveItemStatuses(['gen-1.png']), { 'gen-1.png': { status: null, eligible: true } })
+  assert.deepEqual(await verifyDriveFile('gen-1.png'), { ok: true, status: null })
+  assert.deepEqual(syncDriveFile('gen-1.png'), { ok: true, status: 'pending' })
+  await sent('gen-1.png')
+  assert.deepEqual(
+    inDrive('gen-1.png').map(({ owner }) => owner),
+    [MIRA, JONAS],
+  )
+  assert.deepEqual(syncDriveFile('gen-1.png'), { ok: true, status: 'done' })
+})
+
 test('when Google ends the access all files wait, people hear of it once, and a new sign-in sends them', async () => {
   google.endAccess(MIRA)
   const names = ['gen-1.png', 'gen-2.png', 'gen-3.png']
