@@ -73,3 +73,19 @@ test('a style is read from images, drawn, changed, and used for the next picture
   assert.equal(request?.input_references?.length, 1)
   assert.deepEqual(consoleErrors, [])
 })
+
+test('a style whose sheet was deleted from the library gets a new one', async () => {
+  const sheetOf = () =>
+    page.evaluate(async () => {
+      const answer = await window.appBridge.listStyles()
+      return answer.ok ? String(answer.styles[0]?.sheetFileName) : ''
+    })
+  const lost = await sheetOf()
+  await page.evaluate((name) => window.appBridge.deleteMediaFile(name), lost)
+  await page.getByRole('link', { name: 'Styles', exact: true }).click()
+  await page.getByRole('article').first().getByRole('heading').getByRole('button').click()
+  await drawer.getByText('This file is not in the output folder.').waitFor()
+  await button('Try again').click()
+  await button('Use').waitFor()
+  assert.notEqual(await sheetOf(), lost)
+})

@@ -56,6 +56,18 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     { immediate: true },
   )
 
+  /** The library shows sheets like any other picture: this one was deleted there. */
+  const isSheetLost = ref(false)
+  watch(
+    () => style.value?.sheetFileName,
+    async (sheet) => {
+      isSheetLost.value = false
+      if (!sheet) return
+      const left = await savedFilesAmong([sheet])
+      if (style.value?.sheetFileName === sheet) isSheetLost.value = !left.has(sheet)
+    },
+  )
+
   let stopListening: (() => void) | undefined
   onMounted(() => {
     stopListening = optionalBridge.onStyleUpdated?.((updated) => {
@@ -154,6 +166,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     cents,
     view,
     missing,
+    isSheetLost,
     generate,
     retry,
     edit,
