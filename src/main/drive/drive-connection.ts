@@ -11,8 +11,14 @@ import { ensureRootFolder } from './drive-folders.ts'
 import { broadcastDriveStatus, getDriveStatus } from './drive-status.ts'
 import { authSignal, bumpAuthEpoch, clearAccessToken, revokeToken } from './google-tokens.ts'
 import { forgetFolder, ROOT_SCOPE, rootFolderId } from './known-folders.ts'
+import { isMediaFile } from './queue-files.ts'
 import { connectAccount } from './sign-in.ts'
-import { failOpenUploads, restartFailedUploads } from './upload-queue.ts'
+import {
+  failOpenUploads,
+  forgetEndedUpload,
+  restartFailedUploads,
+  uploadsWithoutFile,
+} from './upload-queue.ts'
 import {
   endOfflinePause,
   enterNeedsReconnect,
@@ -79,10 +85,11 @@ export async function setDriveFolderName(raw: unknown): Promise<StatusAnswer> {
 }
 
 export function retryFailedDriveUploads(): number {
+  // What people have deleted meanwhile would fail each time, and count as not synced for ever.
+  const deleted = uploadsWithoutFile().filter(({ fileName }) => !isMediaFile(fileName))
+  for (const { id } of deleted) forgetEndedUpload(id)
   const requeued = restartFailedUploads()
-  if (requeued > 0) {
-    broadcastDriveStatus()
-    wakeDriveWorker()
-  }
+  if (deleted.length + requeued > 0) broadcastDriveStatus()
+  if (requeued > 0) wakeDriveWorker()
   return requeued
 }

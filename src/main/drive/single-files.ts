@@ -16,7 +16,7 @@ import {
   queueGeneratedFile,
   recordedName,
 } from './queue-files.ts'
-import { findUpload, forgetDoneUpload, restartEndedUpload, uploadStatuses } from './upload-queue.ts'
+import { findUpload, forgetEndedUpload, restartEndedUpload, uploadStatuses } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 
 type StatusAnswer = IpcResult<{ status: DriveUploadStatus }>
@@ -52,7 +52,7 @@ export async function verifyDriveFile(fileName: unknown): Promise<StatusAnswer> 
   // A drive that can't be asked takes nothing back.
   const isThere = await aliveInDrive(driveFileId, authSignal()).catch(() => true)
   if (isThere) return { ok: true, status }
-  forgetDoneUpload(id)
+  forgetEndedUpload(id)
   broadcastDriveStatus()
   return { ok: true, status: null }
 }

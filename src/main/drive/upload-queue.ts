@@ -167,8 +167,17 @@ export function uploadStatuses(fileNames: readonly string[]): Map<string, DriveU
 }
 
 /** The file can be sent anew afterwards. */
-export function forgetDoneUpload(id: string): void {
-  statement(`DELETE FROM drive_uploads WHERE id = ? AND status = 'done'`).run(id)
+export function forgetEndedUpload(id: string): void {
+  statement(`DELETE FROM drive_uploads WHERE id = ? AND status IN ('failed', 'done')`).run(id)
+}
+
+/** Those whose file was gone when their turn came. */
+export function uploadsWithoutFile(): { id: string; fileName: string }[] {
+  return statement(
+    `SELECT id, file_name FROM drive_uploads WHERE status = 'failed' AND last_error = 'file_missing'`,
+  )
+    .all()
+    .map((row) => ({ id: String(row['id']), fileName: String(row['file_name']) }))
 }
 
 export function countUploads(): DriveStatus['counts'] {

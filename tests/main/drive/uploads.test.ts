@@ -196,6 +196,7 @@ test('what the drive refuses for good is told once, and a retry begins anew', as
   rmSync(join(getMediaDirectory(), 'gen-2.png'))
   await until(() => rowOf('gen-2.png')?.['status'] === 'failed')
   assert.equal(rowOf('gen-2.png')?.['last_error'], 'file_missing')
+  assert.deepEqual([retryFailedDriveUploads(), countUploads().failed], [0, 0])
 })
 
 test('the eighth failure in a row is the last', async () => {
