@@ -102,3 +102,17 @@ test('a picture of a board that failed is there as soon as it is drawn again', a
   await page.locator('main img[draggable=true]').waitFor()
   await page.getByText('failed to generate').waitFor({ state: 'detached' })
 })
+
+test('a picture that is drawn again appears after a look at another page, too', async () => {
+  await page.locator('main img[draggable=true]').hover()
+  const finish = services.openRouter.hold('POST /api/v1/images')
+  await button('Regenerate image').click()
+  await page.getByRole('menuitemcheckbox').first().click()
+  await page.locator('main img[draggable=true]').waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('heading', { name: 'Library' }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Mood board' }).waitFor()
+  finish()
+  await page.locator('main img[draggable=true]').waitFor()
+})
