@@ -18,6 +18,17 @@ const model = 'google/gemini-3.1-flash-image'
 updateBrand(unlucky.id, { moodImages: [moodImage('lost', { model, status: 'failed', fileName: null })] })
 setBrandBuildState(unlucky.id, emptyBuild('guided', 'error'))
 setBrandStatus(unlucky.id, 'error', 'All moodboard images failed to generate.')
+const [inter, lora] = ['Inter', 'Lora'].map((family) => ({
+  family,
+  category: 'serif',
+  source: 'google' as const,
+  reason: '',
+}))
+const typographer = createBrand({ name: 'Typographer', preferredFonts: inter })
+updateBrand(typographer.id, {
+  colors: [{ hex: '#224466', name: 'Sea', role: 'dominant' }],
+  fonts: [inter, lora],
+})
 const { page, consoleErrors } = await open()
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
@@ -115,4 +126,16 @@ test('a picture that is drawn again appears after a look at another page, too', 
   await page.getByRole('heading', { name: 'Mood board' }).waitFor()
   finish()
   await page.locator('main img[draggable=true]').waitFor()
+})
+
+test('typefaces that were chosen on the board stay when the brief is saved', async () => {
+  await page.goto(page.url().replace(/#.*/, `#/brands/${typographer.id}`))
+  await button('Next font').click()
+  await button('Choose').click()
+  await page.getByText('Chosen', { exact: true }).waitFor()
+  await button('Change brief').click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByText('Saved', { exact: true }).first().waitFor()
+  const answer = await page.evaluate((id) => window.appBridge.getBrand(id), typographer.id)
+  assert.equal(answer.ok && answer.brand.preferredFonts?.family, 'Lora')
 })

@@ -34,7 +34,7 @@ function createBrandPage(brandId: string) {
   const brief = useBrandBrief(workspace)
   const wizard = useBrandWizard(workspace, brief)
   const build = useBrandBuild(workspace, brief, wizard)
-  const board = useBoardActions(workspace)
+  const board = useBoardActions(workspace, brief)
   const post = useBrandSocialPreview(() => workspace.brand.value)
   return {
     workspace,

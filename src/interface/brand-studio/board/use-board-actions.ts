@@ -4,8 +4,9 @@ import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { type FontRole, replaceFontFace, selectFontSet } from '#interface/brands/brand-font-sets.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
-import type { FontFace } from '#shared/brands/brand-fonts.ts'
+import { type FontFace, type FontSet, selectedFontSet } from '#shared/brands/brand-fonts.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
+import type { BrandBrief } from '../brief/use-brand-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** Orders of new pictures keep this distance, so that an impatient click doesn't pay twice. */
@@ -13,7 +14,7 @@ const ORDER_COOLDOWN_MS = 3000
 export const MORE_IMAGES = 4
 
 /** What the user does with a finished board: more pictures, other ones, colours, fonts, dislikes. */
-export function useBoardActions(workspace: BrandWorkspace) {
+export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrief, 'take'>) {
   const { brandId, brand, flags, run, runningOp, redrawing } = workspace
   const api = useBrandsApi()
 
@@ -134,7 +135,9 @@ export function useBoardActions(workspace: BrandWorkspace) {
     saveFonts(replaceFontFace(brand.value?.fonts ?? [], index, role, face))
   }
 
-  function saveFonts(fonts: ReturnType<typeof selectFontSet>): void {
+  function saveFonts(fonts: FontSet[]): void {
+    // A pair of the user's own follows what is chosen here.
+    if (brand.value?.preferredFonts) brief.take({ preferredFonts: selectedFontSet(fonts) })
     void workspace.changeAtOnce({ fonts }, { fonts })
   }
 

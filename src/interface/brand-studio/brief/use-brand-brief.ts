@@ -59,9 +59,13 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     logoFileName,
     logoSvgFileName,
   }: Pick<Brand, 'logoFileName' | 'logoSvgFileName'>): void {
-    const logo = { logoFileName: logoFileName ?? '', logoSvgFileName: logoSvgFileName ?? '' }
-    Object.assign(form, logo)
-    if (storedForm) Object.assign(storedForm, logo)
+    take({ logoFileName: logoFileName ?? '', logoSvgFileName: logoSvgFileName ?? '' })
+  }
+
+  /** What was stored from elsewhere. The next save of the brief would take it back otherwise. */
+  function take(stored: Partial<BrandForm>): void {
+    Object.assign(form, stored)
+    if (storedForm) Object.assign(storedForm, stored)
   }
 
   /** The brief as it is stored, to tell what the user has typed since. Null until there is one. */
@@ -233,6 +237,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     issues,
     needsInspirationReview,
     fillForm,
+    take,
     takeLogo,
     isSaving: computed(() => savesUnderway.value > 0),
     saving,
