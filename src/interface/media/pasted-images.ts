@@ -6,10 +6,14 @@ export interface PastedImages {
   inField: boolean
 }
 
-/** The images of a paste that is the screen's to handle, or null. Dialogs and text fields come first. */
-export function pastedImageFiles(event: ClipboardEvent): PastedImages | null {
+/**
+ * The images of a paste that is the screen's to handle, or null. Dialogs and text fields come first: what is pasted in
+ * a dialog goes only to a `taker` that stands in it.
+ */
+export function pastedImageFiles(event: ClipboardEvent, taker: Element | null = null): PastedImages | null {
   const target = event.target instanceof HTMLElement ? event.target : null
-  if (event.defaultPrevented || target?.closest('[role="dialog"], [role="alertdialog"]')) return null
+  const dialog = target?.closest('[role="dialog"], [role="alertdialog"]')
+  if (event.defaultPrevented || (dialog && !dialog.contains(taker))) return null
   const files = imageFilesFrom(event.clipboardData)
   if (files.length === 0) return null
   const inField = target !== null && isTextField(target)

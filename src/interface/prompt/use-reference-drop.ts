@@ -5,13 +5,16 @@ import { pastedImageFiles } from '#interface/media/pasted-images.ts'
 import type { PromptBox } from './use-prompt-box.ts'
 
 /** Takes images dropped on the box or pasted anywhere in the window, as long as there is room for them. */
-export function useReferenceDrop({ room, addReferences, uploadReferences }: PromptBox) {
+export function useReferenceDrop(
+  { room, addReferences, uploadReferences }: PromptBox,
+  element: () => Element | null,
+) {
   /** Each element under the pointer tells when a drag enters and leaves it. */
   const entered = ref(0)
   const dropWelcome = computed(() => entered.value > 0 && room.value > 0)
 
   useEventListener(window, 'paste', (event) => {
-    const pasted = room.value > 0 ? pastedImageFiles(event) : null
+    const pasted = room.value > 0 ? pastedImageFiles(event, element()) : null
     if (pasted) void uploadReferences(pasted.files)
   })
 
