@@ -92,6 +92,10 @@ export function renamePinnedPictures(
   newName: (name: string) => string | null | undefined,
 ): SocialTemplate {
   const layers = template.layers.map((layer) => {
+    // A coloured version of the logo is known by its file.
+    if (layer.type === 'logo' && layer.variant?.endsWith('.svg')) {
+      return { ...layer, variant: newName(layer.variant) || layer.variant }
+    }
     if (layer.type !== 'image' || !layer.fileName) return layer
     const { fileName, ...unpinned } = layer
     const renamed = newName(fileName)

@@ -323,6 +323,21 @@ test('the posts of a brand come along, in their folders and in their order', asy
   assert.ok(readdirSync(elsewhere).includes('post.png'))
 })
 
+test('a post keeps the version of the logo that it shows, also when its file gets another name', async () => {
+  setMediaDirectory(home)
+  const variant = 'brand-logo-variant-1.svg'
+  const logo = { type: 'logo', variant, frame: { x: 0, y: 0, w: 0.2, h: 0.1 } }
+  const layouts = { portrait: sanitizeSocialTemplate({ layers: [logo] }, '', false) }
+  insertSocialCreation(socialPost({ name: 'Wintry', layouts, brandId: original.id }))
+  await bridge.exportBrand(original.id, { includePosts: true })
+  writeFileSync(join(newMediaFolder('recoloured'), variant), SVG.replace('M1 1', 'M2 2'))
+  const { id, logoVariants } = await importBrand()
+  const arrived = listSocialCreations().find(({ brandId, name }) => brandId === id && name === 'Wintry')
+  const [layer] = arrived?.layouts['portrait']?.layers ?? []
+  assert.notEqual(logoVariants.colored?.[0], variant)
+  assert.equal(layer?.type === 'logo' && layer.variant, logoVariants.colored?.[0])
+})
+
 test('posts from when they were a part of their brand arrive too, with the corners they had', async () => {
   const layers = [{ type: 'shape', radius: 0.05, frame: { x: 0, y: 0, w: 0.5, h: 0.4 } }]
   const socialTemplates = [
