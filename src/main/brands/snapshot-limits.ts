@@ -8,16 +8,15 @@ import { isRecord } from '#shared/records.ts'
 
 /** As the studio cuts the names of products, folders and pictures. */
 const NAME_MAX_CHARS = 80
-/** More than the studio ever writes into a single text. */
+/** More than the studio ever writes into a single text. What people write of their own, it doesn't cut. */
 const LONGEST_TEXT = 20_000
 const DEEPEST_PLACE = 6
 
 /** By the text's own name, wherever it stands in the record. */
 const MAX_CHARS = new Map([
   ...['name', 'title', 'label', 'language', 'category'].map((name) => [name, NAME_MAX_CHARS] as const),
-  ...['companyDescription', 'targetAudience', 'industry', 'avoidList', 'description', 'styleEssence'].map(
-    (name) => [name, BRAND_TEXT_MAX_CHARS] as const,
-  ),
+  ['description', BRAND_TEXT_MAX_CHARS],
+  ['styleEssence', BRAND_TEXT_MAX_CHARS],
   ['brandContext', BRAND_CONTEXT_MAX_CHARS],
   ['logoIdea', BRAND_CONTEXT_MAX_CHARS],
   ['logoSummary', BRAND_CONTEXT_MAX_CHARS],

@@ -128,6 +128,14 @@ test('long lists made to keep the studio busy for hours are read in a moment', (
   assert.ok(seconds < 6, `${seconds} s`)
 })
 
+test('a long brief arrives whole', () => {
+  const companyDescription = 'We bake bread with salt from our own mine. '.repeat(300).trim()
+  assert.equal(
+    insertBrandFromSnapshot({ name: 'Sól', companyDescription }).companyDescription,
+    companyDescription,
+  )
+})
+
 test('names and texts from another computer are no longer than those of this one', () => {
   const endless = 'Salt and bread. '.repeat(200_000)
   const brand = insertBrandFromSnapshot({
@@ -139,6 +147,6 @@ test('names and texts from another computer are no longer than those of this one
     moodImages: [{ ...moodImage('a'), title: endless, prompt: endless }],
   })
   assert.ok(brand.name.length <= 80, brand.name)
-  assert.ok(brand.companyDescription.length > 5_000 && brand.companyDescription.length <= 7_000)
+  assert.ok(brand.companyDescription.length > 15_000 && brand.companyDescription.length <= 20_000)
   assert.ok(JSON.stringify(brand).length < 100_000)
 })
