@@ -172,6 +172,17 @@ test('while generations are paused the prompt box says so and lets them go on', 
   await page.getByText("OpenRouter didn't accept your API key.").waitFor()
 })
 
+test('images beyond those that can be made at once wait, and nobody is told that they stopped', async () => {
+  const finish = services.openRouter.hold('POST /api/v1/images')
+  const orders = ['A fig', 'A plum', 'A pear'].map((prompt) =>
+    studio.page.evaluate(finishedImages, { ...REQUEST, prompt, count: 8 }),
+  )
+  await studio.page.getByText('Waiting in line', { exact: true }).waitFor()
+  finish()
+  const images = (await Promise.all(orders)).flat()
+  assert.ok(images.every(({ status }) => status === 'completed'))
+})
+
 test('an image that a crash interrupted has failed at the next start, with what it may have cost', async () => {
   services.openRouter.answerOnce('POST /api/v1/images', { delayMs: 600_000 })
   const request = { ...REQUEST, prompt: 'A vase that never came' }

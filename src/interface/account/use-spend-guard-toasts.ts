@@ -1,4 +1,6 @@
+import { useToast } from '@nuxt/ui/composables'
 import { onBeforeUnmount, onMounted } from 'vue'
+import { MAX_CONCURRENT_GENERATIONS } from '#shared/account/spend-limits.ts'
 import { optionalBridge } from '../bridge.ts'
 import { messageExists, translate } from '../messages.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
@@ -6,17 +8,29 @@ import { useNotify } from '#interface/base/use-notify.ts'
 /** Tells of refused paid calls that no screen answers for: those of assistants, and calls that must wait. */
 export function useSpendGuardToasts(): void {
   const { notifyError } = useNotify()
+  const toast = useToast()
   let stop: (() => void) | undefined
 
   onMounted(() => {
     stop = optionalBridge.onGuardTripped?.(({ source, reason, message }) => {
-      if (source !== 'mcp' && reason !== 'queued') return
-      notifyError(refusalText(reason, message), translate('generation.guard.title'), {
-        id: `guard-${reason}`,
-      })
+      const id = `guard-${reason}`
+      if (reason === 'queued') tellOfWaiting(id)
+      else if (source === 'mcp') {
+        notifyError(refusalText(reason, message), translate('generation.guard.title'), { id })
+      }
     })
   })
   onBeforeUnmount(() => stop?.())
+
+  function tellOfWaiting(id: string): void {
+    toast.add({
+      id,
+      title: translate('generation.guard.queuedTitle'),
+      description: translate('generation.guard.queued', { max: MAX_CONCURRENT_GENERATIONS }),
+      icon: 'i-ph-hourglass',
+      color: 'neutral',
+    })
+  }
 }
 
 /** Why a paid call was refused, in the user's language where there is a text for it. */
