@@ -18,6 +18,7 @@ export interface StyleChange extends StyleRequest {
 export type StyleAnswer = IpcResult<{ style: Style }>
 
 export const stylesMembers = {
+  styleCost: request<[], IpcResult<{ cents: number | null }>>('styles:cost', nothing),
   listStyles: request<[], IpcResult<{ styles: Style[] }>>('styles:list', nothing),
   getStyle: request<[id: string], StyleAnswer>('styles:get', asIs),
   styleRecentImages: request<[id: string], IpcResult<{ fileNames: string[] }>>('styles:recentImages', asIs),

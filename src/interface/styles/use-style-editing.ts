@@ -1,6 +1,5 @@
 import type { StyleAnswer } from '#bridge/styles.ts'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
-import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
@@ -9,9 +8,6 @@ import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
 import { STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
 import type { Style } from '#shared/styles/styles.ts'
-
-/** About what reading the images costs beside the sheet. */
-const ANALYSIS_CENTS = 8
 
 interface StyleEditingOptions {
   open: () => boolean
@@ -92,15 +88,8 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   }
 
   async function loadPrice(): Promise<void> {
-    const answer = await useAdminModels()
-      .listModels()
-      .catch(() => null)
-    const models = answer?.ok ? answer.models : []
-    const model = models.find(
-      ({ isEnabled, supportedParameters }) => isEnabled && Boolean(supportedParameters?.['input_references']),
-    )
-    const price = model?.estimatedPriceCents ?? 0
-    cents.value = price > 0 ? price + ANALYSIS_CENTS : null
+    const answer = await api.cost().catch(() => null)
+    cents.value = answer?.ok ? answer.cents : null
   }
 
   async function generate(): Promise<void> {

@@ -6,7 +6,7 @@ import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { type Style, STYLE_TASK_KEY } from '#shared/styles/styles.ts'
 import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
-import { defineSheetUse, drawStyleSheetFor, requireSheetModel } from './style-sheet-image.ts'
+import { defineSheetUse, drawStyleSheetFor, requireSheetModel, styleSheetModel } from './style-sheet-image.ts'
 import {
   getStyle,
   insertStyle,
@@ -15,6 +15,9 @@ import {
   requireSources,
   requireStyle,
 } from './style-store.ts'
+
+/** About what reading the images costs. */
+const ANALYSIS_ESTIMATE_CENTS = 8
 
 /** The styles that are being made right now. */
 const builds = createRunningWork('styles', 'Style generation failed.')
@@ -27,6 +30,12 @@ const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
     patchStyle(styleId, { status: 'done', error: null, sheetFileName: fileName, sheetModelId: modelId })
   },
 )
+
+/** About what a style costs; null when the price isn't known. */
+export function styleCostCents(): number | null {
+  const price = styleSheetModel()?.estimatedPriceCents ?? 0
+  return price > 0 ? price + ANALYSIS_ESTIMATE_CENTS : null
+}
 
 /** Answers the new style at once; what becomes of it reaches the windows by itself. */
 export function createStyle(payload: unknown): Style {

@@ -5,12 +5,13 @@ import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { createStyle, regenerateStyle, retryStyle } from './style-builds.ts'
+import { createStyle, regenerateStyle, retryStyle, styleCostCents } from './style-builds.ts'
 import { deleteStyle, listStyles, requireStyle, STYLE_NOT_FOUND } from './style-store.ts'
 
 export function registerStylesIpc(handle: Handle): void {
   const { exportStyle: _export, importStyle: _import, ...members } = stylesMembers
   registerHandlers(handle, members, {
+    styleCost: () => ({ ok: true, cents: styleCostCents() }),
     listStyles: () => tryAnswer('Failed to list styles.', () => ({ styles: listStyles() })),
     getStyle: (id) => tryAnswer('Failed to load style.', () => ({ style: requireStyle(readId(id)) })),
     styleRecentImages: (id) =>

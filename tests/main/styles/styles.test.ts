@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
-import { createStyle, regenerateStyle, retryStyle } from '#main/styles/style-builds.ts'
+import { createStyle, regenerateStyle, retryStyle, styleCostCents } from '#main/styles/style-builds.ts'
 import { readStyleAnalysis } from '#main/styles/style-analysis.ts'
 import {
   deleteStyle,
@@ -139,6 +139,10 @@ test('what an exit interrupts has failed at the next start, and damaged rows can
   migrateStyles()
   assert.deepEqual([find(id).status, find(id).error, find(id).dna], ['error', 'interrupted', dna])
   assert.equal(dna?.palette[0]?.name, 'Ink')
+})
+
+test('a style costs what the model asks that draws its sheet, and not the first of the catalogue', () => {
+  assert.equal(styleCostCents(), 17 + 8)
 })
 
 test('without a model that can draw the sheet, no images are read and no style loses its sheet', async () => {
