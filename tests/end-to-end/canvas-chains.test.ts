@@ -81,6 +81,10 @@ const launch = (page: Page) => page.getByRole('button', { name: 'Run chain (4)' 
 test('a chain costs what was said, and needs neither its page nor a window that is drawn', async () => {
   const { page } = studio
   const id = await drawChain(page)
+  assert.deepEqual(
+    [await page.locator('.chain-edge').count(), await page.locator('.vue-flow__edge').count()],
+    [3, 4],
+  )
   const price = await page.locator('.vue-flow__node-prompt').getByText(/^\d+$/).textContent()
   const release = openRouter.hold(IMAGES_ROUTE)
   await launch(page)

@@ -81,7 +81,14 @@ function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
     from: nameOf(edge.source),
     to: nameOf(edge.target),
   })
-  return { ...edge, type: 'smoothstep', selectable: false, ariaLabel, domAttributes: LINE_WORDS }
+  return {
+    ...edge,
+    type: 'smoothstep',
+    selectable: false,
+    ariaLabel,
+    domAttributes: LINE_WORDS,
+    ...(edge.sourceHandle === 'chain-out' && { class: 'chain-edge' }),
+  }
 }
 
 /** Without them the graph mounts every node once to measure it, and lines to unseen nodes begin at the wrong place. */
