@@ -19,6 +19,7 @@ import {
   parsePromptBar,
 } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation/generation-rules.ts'
+import { MEDIA_TAGS_TASK_KEY } from '#shared/media/media-tags.ts'
 
 /** A row of `generated_images` as it is stored. Other features get a `GenerationRecord`. */
 export interface GeneratedImageRow {
@@ -281,13 +282,13 @@ export function pruneOldLogRows(now = Date.now()): number {
   return Number(changes)
 }
 
-/** Work that quitting now would lose. */
+/** Work that quitting now would lose. Nobody ordered the tags of new files, and they are looked for again. */
 export function countActiveGenerations(): number {
   const row = getDatabase()
     .prepare(
       `SELECT COUNT(*) AS paid FROM generated_images
-       WHERE status = 'processing' AND model_id NOT LIKE 'local/%' AND created_at > ?`,
+       WHERE status = 'processing' AND model_id NOT LIKE 'local/%' AND created_at > ? AND task_key IS NOT ?`,
     )
-    .get(Date.now() - PAID_ACTIVE_MAX_AGE_MS)
+    .get(Date.now() - PAID_ACTIVE_MAX_AGE_MS, MEDIA_TAGS_TASK_KEY)
   return Number(row?.['paid'] ?? 0) + runningLocalJobs.size
 }

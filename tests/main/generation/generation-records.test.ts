@@ -82,6 +82,7 @@ test('what quitting would lose is counted', () => {
   insertRow('recent')
   insertRow('stuck', { created_at: Date.now() - 31 * MINUTE })
   insertRow('orphaned job', { model_id: 'local/birefnet-lite' })
+  insertRow('tags of a finished image', { task_key: 'library-tags' })
   runningLocalJobs.add('long job')
   assert.equal(countActiveGenerations(), 2)
   runningLocalJobs.clear()
