@@ -232,6 +232,13 @@ export async function mediaFileExists(name: unknown): Promise<boolean> {
   )
 }
 
+export async function writeSvgMaster(name: string, drawing: Uint8Array): Promise<void> {
+  const path = await resolveSvgMasterPath(name)
+  if (!path.ok) throw new Error(`Cannot write the master of ${name}.`)
+  await mkdir(dirname(path.fullPath), { recursive: true })
+  await writeFileAtomic(path.fullPath, drawing)
+}
+
 export async function deleteSvgMaster(name: unknown): Promise<void> {
   const path = await resolveSvgMasterPath(name)
   // A logo without a master is the usual case.

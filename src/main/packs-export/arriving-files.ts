@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
-import { deleteMediaFile, requireMediaFile } from '#main/media/media-files.ts'
+import { requireMediaFile } from '#main/media/media-files.ts'
 import { isRecord, parseJsonOrNull, textOrEmpty } from '#shared/records.ts'
-import { type PackMediaPlan, sha256 } from './pack-media.ts'
+import { cleanupPackMedia, type PackMediaPlan, sha256 } from './pack-media.ts'
 
 const KEY = 'pack_import_files'
 
@@ -35,6 +35,6 @@ export async function removeNotedFiles(files: readonly ArrivingFile[]): Promise<
     const digest = await requireMediaFile(file.name)
       .then((path) => readFile(path))
       .then(sha256, () => null)
-    if (digest === file.sha256) await deleteMediaFile(file.name)
+    if (digest === file.sha256) await cleanupPackMedia([file.name])
   }
 }

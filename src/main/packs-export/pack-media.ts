@@ -4,9 +4,12 @@ import { basename, extname } from 'node:path'
 import { cleanSvg } from '#main/media/clean-svg.ts'
 import { deleteMediaFile, mediaFileSizes, requireMediaFile } from '#main/media/media-files.ts'
 import {
+  deleteSvgMaster,
   resolveMediaFilePath,
+  resolveSvgMasterPath,
   validateMediaBytes,
   writeGeneratedMediaFile,
+  writeSvgMaster,
 } from '#main/media/media-folder.ts'
 import { sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
 import { ALL_PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
@@ -28,11 +31,16 @@ export type PackFiles = ReadonlyMap<string, Uint8Array>
 export interface PackMediaPlan {
   /** The name in the media folder by the name in the pack. */
   remap: Map<string, string>
-  toWrite: { source: string; name: string; bytes: Uint8Array }[]
+  toWrite: { source: string; name: string; bytes: Uint8Array; master?: Uint8Array | undefined }[]
 }
 
 export function sha256(bytes: Uint8Array): string {
   return hash('sha256', bytes)
+}
+
+/** A logo that was recoloured travels with its neutral master, or it would keep its colours for ever. */
+function masterName(name: string): string {
+  return `svg-master-${name}`
 }
 
 export function isSafeMediaName(name: string): boolean {
@@ -73,6 +81,8 @@ export async function collectPackMedia(
     if (bytes) {
       files.push({ name, sha256: sha256(bytes), bytes: bytes.length })
       payload.set(`media/${name}`, bytes)
+      const master = await readMaster(name)
+      if (master) payload.set(`media/${masterName(name)}`, master)
     } else {
       missing.add(name)
     }
@@ -87,9 +97,14 @@ async function readPackable(name: string): Promise<Buffer> {
   return bytes
 }
 
+async function readMaster(name: string): Promise<Buffer | null> {
+  const path = await resolveSvgMasterPath(name)
+  return path.ok ? readFile(path.fullPath).catch(() => null) : null
+}
+
 /**
- * The files that a pack's manifest lists, each checked against the archive, drawings as the media folder keeps them. `strict` wants a size and a digest for
- * every file; packs of older versions may lack them.
+ * The files that a pack's manifest lists, each checked against the archive, drawings as the media folder keeps them and
+ * with their masters. `strict` wants a size and a digest for every file; packs of older versions may lack them.
  */
 export function validatePackFiles(
   listed: unknown,
@@ -117,7 +132,10 @@ export function validatePackFiles(
     if (typeof digest === 'string' && digest !== sha256(bytes)) {
       throw new Error(`${name} is corrupted (checksum mismatch).`)
     }
-    files.set(name, /\.svg$/i.test(name) ? cleanSvg(bytes) : bytes)
+    const isDrawing = /\.svg$/i.test(name)
+    files.set(name, isDrawing ? cleanSvg(bytes) : bytes)
+    const master = isDrawing && entries.get(`media/${masterName(name)}`)
+    if (master) files.set(masterName(name), cleanSvg(master))
   }
   return files
 }
@@ -159,7 +177,7 @@ export async function planPackMedia(
     }
     if (present === null) {
       reserved.set(name, digest)
-      plan.toWrite.push({ source, name, bytes })
+      plan.toWrite.push({ source, name, bytes, master: files.get(masterName(source)) })
     }
     plan.remap.set(source, name)
   }
@@ -178,15 +196,16 @@ async function digestInFolder(name: string, source: string): Promise<string | nu
 
 /** `written` grows with each file, so that the caller can remove them all when the import fails later. */
 export async function writePackMedia({ toWrite, remap }: PackMediaPlan, written: string[]): Promise<void> {
-  for (const { source, name, bytes } of toWrite) {
+  for (const { source, name, bytes, master } of toWrite) {
     const file = await writeGeneratedMediaFile(name, bytes)
     if (!file.ok) throw new Error(file.error)
     written.push(file.fileName)
     remap.set(source, file.fileName)
+    if (master) await writeSvgMaster(file.fileName, master)
   }
 }
 
 /** What can't be deleted stays: the failure that led here is the one to report. */
 export async function cleanupPackMedia(written: readonly string[]): Promise<void> {
-  await Promise.all(written.map(deleteMediaFile))
+  await Promise.all(written.flatMap((name) => [deleteSvgMaster(name), deleteMediaFile(name)]))
 }

@@ -9,6 +9,7 @@ import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { recolorLogoFile } from '#main/media/logo-recolouring.ts'
 import { setMediaDirectory } from '#main/media/media-folder.ts'
 import { planPackMedia, sha256 } from '#main/packs-export/pack-media.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
@@ -116,6 +117,25 @@ test('a brand arrives with all its files, which a second import at the same time
     assert.deepEqual(readFileSync(join(elsewhere, name)), bytes)
   }
   assert.equal(readdirSync(elsewhere).length, Object.keys(FILES).length)
+})
+
+test('a logo that was recoloured can be given other colours where it arrives', async () => {
+  setMediaDirectory(home)
+  const name = 'brand-logo-7.svg'
+  const neutral = SVG.replace('<path', '<path fill="#000000"')
+  writeFileSync(join(home, name), neutral)
+  const colors = (foreground: string) => ({ fileName: name, foreground, background: 'transparent' })
+  await recolorLogoFile(colors('#14532d'))
+  const { id } = createBrand({ name: 'Recoloured', logoSvgFileName: name })
+  setBrandStatus(id, 'done')
+  await bridge.exportBrand(id)
+
+  const elsewhere = newMediaFolder('coloured')
+  const { logoSvgFileName } = await importBrand()
+  assert.equal(logoSvgFileName, name)
+  assert.match(readFileSync(join(elsewhere, name), 'utf8'), /fill="#14532d"/)
+  await recolorLogoFile(colors('#e9c46a'))
+  assert.match(readFileSync(join(elsewhere, name), 'utf8'), /fill="#e9c46a"/)
 })
 
 test('a name that another file has taken is left to it', async () => {
