@@ -190,6 +190,19 @@ test('scenes are suggested for one picture of a chain, and the user chooses', as
   assert.deepEqual([ofModel('analysis').length, studio.jobs.length], [1, 4])
 })
 
+test('a logo in a chain is of the kind that its card says, and follows the picture that has arrived', async () => {
+  studio.recipes = [publishedRecipe('logo', { inputMode: 'no-input' })]
+  await readRecipesAnew()
+  const logo: CanvasParts[string] = [
+    'function',
+    { recipeId: 'logo', logoType: 'wordmark', userPrompt: 'Rye' },
+  ]
+  const canvas = canvasOf({ ...prompt(1), logo }, [SETTINGS, ...chainOf('prompt', 'logo')])
+  await runChain(canvas, 'prompt')
+  const text = String(studio.jobs[1]?.request['prompt'])
+  assert.match(text, /^Make it logo\.\n\nProduce a WORDMARK[^]+A reference image is attached[^]+\n\nRye$/)
+})
+
 test('scenes for a drawing stay when a run makes a picture of it', async () => {
   studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
   await readRecipesAnew()

@@ -4,6 +4,7 @@ import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { isUpscaleScale, UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, isLocalRecipe } from '../recipes/canvas-recipes.ts'
+import { logoInstructions, readLogoType } from '../recipes/logo-instructions.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
@@ -70,9 +71,13 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
   await gatherRunModels(recipe, canvas.models)
   const { id: modelId } = runModelFor(recipe, node, canvas.models)
   if (!modelId) return []
-  const userPrompt = recipe.allowUserPrompt || recipe.inputMode === 'no-input' ? node.data.userPrompt : ''
+  const drawsLogo = recipe.inputMode === 'no-input'
+  const userPrompt = recipe.allowUserPrompt || drawsLogo ? node.data.userPrompt : ''
   return runFunctionRecipe(canvas, node.id, {
     userPrompt: userPrompt ?? '',
+    ...(drawsLogo && {
+      recipePromptExtra: logoInstructions(readLogoType(node.data['logoType']), refs.length > 0),
+    }),
     ...arrival.asked,
     recipe,
     modelId,
