@@ -120,7 +120,10 @@ export async function generateSheet(id: string): Promise<void> {
   const { name, sheetPrompt, sourceFileNames, outliers } = requireStyle(id)
   if (!sheetPrompt) return
   const fitting = sourceFileNames.filter((_, index) => !outliers.includes(index + 1))
-  const sources = fitting.length > 0 ? fitting : sourceFileNames
+  const wanted = fitting.length > 0 ? fitting : sourceFileNames
+  // What was deleted since the style was read isn't missed as long as others are left.
+  const left = wanted.filter((source) => resolveReferencePaths([source]).ok)
+  const sources = left.length > 0 ? left : wanted
   await drawStyleSheetFor(
     ownSheet,
     { styleId: id, sheetPrompt },

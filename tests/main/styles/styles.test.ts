@@ -11,6 +11,7 @@ import {
   normalizeSourceNames,
 } from '#main/styles/style-store.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { deleteMediaFile } from '#main/media/media-files.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { parseDna } from '#shared/styles/style-dna.ts'
 import type { Style } from '#shared/styles/styles.ts'
@@ -25,15 +26,17 @@ const SOURCES = ['one.png', 'two.png', 'three.png', 'four.png']
 migrateStyles()
 
 before(async () => {
-  for (const [index, name] of SOURCES.entries()) {
-    const background = { r: 50 * index, g: 90, b: 120 }
-    const image = sharp({ create: { width: 40, height: 30, channels: 3, background } })
-    await writeGeneratedMediaFile(name, await image.png().toBuffer())
-  }
+  for (const [index, name] of SOURCES.entries()) await addSource(name, 50 * index)
 })
 beforeEach(() => {
   mock.method(console, 'error', () => {})
 })
+
+async function addSource(name: string, red: number): Promise<void> {
+  const background = { r: red, g: 90, b: 120 }
+  const image = sharp({ create: { width: 40, height: 30, channels: 3, background } })
+  await writeGeneratedMediaFile(name, await image.png().toBuffer())
+}
 
 const find = (id: string) => getStyle(id) as Style
 const settled = (id: string) =>
@@ -66,11 +69,13 @@ test('a style is read from its images and drawn as a sheet, without those that d
   assert.equal(find(id).sheetFileName, style.sheetFileName)
 })
 
-test('a retry draws only the sheet when the images have been read', async () => {
+test('a retry draws only the sheet when the images have been read, also from those that are left', async () => {
+  await addSource('once.png', 200)
   openRouter.answerOnce(IMAGES, { body: { data: [] } })
-  const { id } = createStyle({ sourceFileNames: SOURCES })
+  const { id } = createStyle({ sourceFileNames: ['once.png', ...SOURCES] })
   await settled(id)
   assert.equal(find(id).error, 'No image returned.')
+  await deleteMediaFile('once.png')
   assert.equal(retryStyle(id, 'en').status, 'generating')
   assert.throws(() => regenerateStyle({ id, sourceFileNames: SOURCES }), {
     message: 'This style is still being built.',
