@@ -282,7 +282,7 @@ export function pruneOldLogRows(now = Date.now()): number {
   return Number(changes)
 }
 
-/** Work that quitting now would lose. Nobody ordered the tags of new files, and they are looked for again. */
+/** Work that quitting now would lose. Nobody ordered the tags of new files, and the library offers to fetch them later. */
 export function countActiveGenerations(): number {
   const row = getDatabase()
     .prepare(
