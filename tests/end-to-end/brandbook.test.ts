@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { isDeepStrictEqual } from 'node:util'
 import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
@@ -11,6 +12,7 @@ import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { moodImage } from '../support/brands.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -135,6 +137,31 @@ test('a page by a hostile model runs nothing, loads nothing and stays on its she
     consoleErrors.filter((error) => !error.startsWith('Executing inline event handler')),
     [],
   )
+})
+
+test('a page that is refined after its brand was left undoes no choice that was made since', async () => {
+  const finish = services.openRouter.hold(CHAT_ROUTE)
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
+  const wish = page.getByPlaceholder('full-width photo')
+  await wish.fill('Bigger')
+  await wish.press('Control+Enter')
+  await sheet('about').getByText('Refining the page…').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('navigation').getByRole('link', { name: 'Brands' }).click()
+  await page.getByRole('article').hover()
+  await page.getByRole('link', { name: 'Export brandbook: Gęgaj' }).click()
+  await sheet('palette').hover()
+  await sheet('palette').getByRole('button', { name: 'Next look' }).click()
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Next look' }).click()
+  const looks = async () => {
+    const answer = await page.evaluate((brandId) => window.appBridge.getBrandbookCopy(brandId), id)
+    return answer.ok ? [answer.state.variants['palette'], answer.state.variants['about']] : []
+  }
+  await until(async () => isDeepStrictEqual(await looks(), [1, 0]))
+  finish()
+  await until(async () => isDeepStrictEqual(await looks(), [1, 3]))
 })
 
 /** Texts that reach beyond their page or the block that was to hold them. */

@@ -135,7 +135,9 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     },
     { immediate: true },
   )
+  let isGone = false
   onBeforeUnmount(() => {
+    isGone = true
     stopListening?.()
     leave()
   })
@@ -206,6 +208,8 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     try {
       const answer = await bridge.editBrandbookPage({ brandId: brand().id, pageId, html, instruction })
       if (!answer.ok) return notifyError(answer)
+      // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.
+      if (isGone) await load()
       aiPages.value = { ...aiPages.value, [pageId]: answer.html }
       save({ variants: { ...state.value.variants, [pageId]: 3 } })
     } catch (error) {
