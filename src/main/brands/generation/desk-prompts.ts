@@ -147,7 +147,7 @@ const OWNER_RULES = ruleBlock('PERSONAL BRAND (slots flagged `owner-safeguard`):
 ])
 
 const YOUTH_RULES = ruleBlock('YOUNG AUDIENCE:', [
-  'The audience begins young. Show its younger people as independent: busy with their own plans, in places they would choose, with nobody looking after them.',
+  'The age range begins young. Unless the written audience is older, show its younger people as independent: busy with their own plans, in places they would choose, with nobody looking after them.',
   'Nobody performs youth for the camera, and no props stand for it.',
   'Whoever could be under 18 is dressed and shown as in everyday life.',
 ])
