@@ -254,6 +254,19 @@ test('a brand that changed while the model was thinking stays as its owner left 
   assert.deepEqual(getBrand(id), edited)
 })
 
+test('a picture that is disliked meanwhile stays so, and the refinement isn’t lost', async () => {
+  const { id } = finishedBrand({ moodImages: [moodImage('a')] })
+  const changes = { ...ANSWER.changes, avoidList: 'gulls' }
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes }))
+  const release = openRouter.hold(CHAT_ROUTE)
+  const refining = refine(id)
+  await until(() => chats().length === 1)
+  updateBrand(id, { moodImages: [moodImage('a', { disliked: true })] })
+  release()
+  const { brand } = await refining
+  assert.deepEqual([brand.avoidList, brand.moodImages?.[0]?.disliked], ['gulls', true])
+})
+
 test('a refinement that cannot begin asks no model', async () => {
   const drawing = finishedBrand({ moodImages: [moodImage('a', { status: 'processing', fileName: null })] })
   const cases: [id: string, instruction: string, error: string][] = [

@@ -31,10 +31,10 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   const refinement = await computeBrandRefinement({ brand: before, instruction })
   // The answer was thought up for the brand as it was.
   const now = getBrand(id)
-  if (!now || now.updatedAt !== before.updatedAt || isBusy(now)) {
+  if (!now || isAnother(now, before) || isBusy(now)) {
     throw new Error('The brand changed while refining. Please try again with the latest version.')
   }
-  const refined = applyChanges(before, refinement)
+  const refined = applyChanges(now, refinement)
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
   if (brandEssenceProseHash(brand) !== brandEssenceProseHash(before)) void resolveBrandEssence(brand)
   const { reply, changedFields, regenerateImages, restartSuggested, imageRequest } = refinement
@@ -48,6 +48,13 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
     imageRequest,
     logoError,
   }
+}
+
+/** A brand whose owner only went on sorting its pictures is still the same. */
+function isAnother(now: Brand, before: Brand): boolean {
+  return (
+    now.logoFileName !== before.logoFileName || brandEssenceProseHash(now) !== brandEssenceProseHash(before)
+  )
 }
 
 function isBusy({ id, moodImages }: Brand): boolean {
