@@ -128,14 +128,17 @@ test('a picture that is drawn again appears after a look at another page, too', 
   await page.locator('main img[draggable=true]').waitFor()
 })
 
-test('typefaces that were chosen on the board stay when the brief is saved', async () => {
+test('what was chosen on the board, or by an assistant, stays when the brief is saved', async () => {
   await page.goto(page.url().replace(/#.*/, `#/brands/${typographer.id}`))
   await button('Next font').click()
   await button('Choose').click()
   await page.getByText('Chosen', { exact: true }).waitFor()
   await button('Change brief').click()
+  await page.getByRole('textbox', { name: 'Avoid' }).fill('wheat ears')
+  await page.evaluate((id) => window.appBridge.updateBrand(id, { industry: 'printing' }), typographer.id)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText('Saved', { exact: true }).first().waitFor()
   const answer = await page.evaluate((id) => window.appBridge.getBrand(id), typographer.id)
-  assert.equal(answer.ok && answer.brand.preferredFonts?.family, 'Lora')
+  const { preferredFonts, industry, avoidList } = answer.ok ? answer.brand : assert.fail(answer.error)
+  assert.deepEqual([preferredFonts?.family, industry, avoidList], ['Lora', 'printing', 'wheat ears'])
 })

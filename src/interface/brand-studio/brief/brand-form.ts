@@ -1,4 +1,4 @@
-import type { BrandBrief } from '#bridge/brands.ts'
+import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import {
   type ArchetypeScoring,
   type BrandSliders,
@@ -114,7 +114,19 @@ export function briefOf(form: BrandForm, scoring: ArchetypeScoring): BrandBrief 
   }
 }
 
-/** What the brief still lacks, in the words of the form. */
+/** What the user has changed. An assistant may have stored something else of the brief meanwhile: that stays. */
+export function editedBrief(stored: BrandForm | null, form: BrandForm): BrandPatch {
+  const brief = briefOf(form, scoreArchetypes(form.sliders))
+  const before = stored && briefOf(stored, scoreArchetypes(stored.sliders))
+  const isEdited = (field: keyof BrandBrief) =>
+    JSON.stringify(brief[field]) !== JSON.stringify(before?.[field])
+  const edited = Object.entries(brief).filter(
+    // Moved sliders choose an archetype themselves, unless one comes with them.
+    ([field]) => isEdited(field as keyof BrandBrief) || (field === 'archetype' && isEdited('sliders')),
+  )
+  return Object.fromEntries(edited)
+}
+
 /** In the order in which the brief asks for them. */
 export function missingBriefFields(form: BrandForm): (keyof BrandForm)[] {
   const blockers = briefBlockers(form).map((blocker) => (blocker === 'name' ? 'name' : 'companyDescription'))
@@ -122,6 +134,7 @@ export function missingBriefFields(form: BrandForm): (keyof BrandForm)[] {
   return [...blockers, ...others]
 }
 
+/** What the brief still lacks, in the words of the form. */
 export function briefIssues(form: BrandForm): string[] {
   const issues = briefBlockers(form).map((blocker) =>
     blocker === 'name'

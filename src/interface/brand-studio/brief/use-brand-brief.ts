@@ -15,6 +15,7 @@ import {
   brandFormOf,
   changesSince,
   copyOf,
+  editedBrief,
   emptyBrandForm,
 } from './brand-form.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
@@ -62,7 +63,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     take({ logoFileName: logoFileName ?? '', logoSvgFileName: logoSvgFileName ?? '' })
   }
 
-  /** What was stored from elsewhere. The next save of the brief would take it back otherwise. */
+  /** What was stored from elsewhere. */
   function take(stored: Partial<BrandForm>): void {
     Object.assign(form, stored)
     if (storedForm) Object.assign(storedForm, stored)
@@ -70,7 +71,6 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   /** The brief as it is stored, to tell what the user has typed since. Null until there is one. */
   let storedForm: BrandForm | null = null
-  const briefText = (of: BrandForm) => JSON.stringify(briefOf(of, scoreArchetypes(of.sliders)))
 
   /** What the user has typed stays: an assistant may be filling in the rest. */
   function fillForm(record: Brand): void {
@@ -124,10 +124,13 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return saving(async () => {
       if (!(await storePendingLogo())) return false
       if (isNew) return createOnce()
-      const sent = copyOf(form)
-      const answer = await send(() => api.update(brandId, briefOf(form, scoring.value)))
-      if (!answer) return false
-      storedForm = sent
+      const before = storedForm
+      storedForm = copyOf(form)
+      const answer = await send(() => api.update(brandId, editedBrief(before, form)))
+      if (!answer) {
+        storedForm = before
+        return false
+      }
       acceptBrand(answer.brand)
       if (!quiet) notifySuccess(translate('common.saved'))
       return true
@@ -136,7 +139,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   /** Every step of the brief stores what was typed in it; so does the way out. */
   async function saveEdits(): Promise<void> {
-    const isEdited = pendingLogo.value !== null || !storedForm || briefText(form) !== briefText(storedForm)
+    const isEdited = pendingLogo.value !== null || Object.keys(editedBrief(storedForm, form)).length > 0
     if (isEdited && brand.value && !workspace.isDeleted.value) await saveBrief({ quiet: true })
   }
   onBeforeRouteLeave(saveEdits)

@@ -1,0 +1,14 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { editedBrief, emptyBrandForm } from '#interface/brand-studio/brief/brand-form.ts'
+
+test('only what the user has changed is stored, with the archetype that was picked for moved sliders', () => {
+  const stored = { ...emptyBrandForm(), archetype: 'outlaw' }
+  const moved = { ...stored, sliders: { ...stored.sliders, calmBold: 90 } }
+  const fieldsOf = (form: typeof stored) => Object.keys(editedBrief(stored, form)).toSorted()
+  assert.deepEqual(fieldsOf({ ...stored }), [])
+  assert.deepEqual(fieldsOf({ ...stored, avoidList: 'gulls' }), ['avoidList'])
+  assert.deepEqual(fieldsOf({ ...stored, illustrationLevel: 100 }), ['illustrationLevel', 'imageryStyle'])
+  assert.deepEqual(fieldsOf(moved), ['archetype', 'archetypeScores', 'sliders'])
+  assert.equal(editedBrief(stored, moved).archetype, 'outlaw')
+})
