@@ -47,6 +47,14 @@ export function isPaletteLimitReached(build: BrandBuildState | null): boolean {
   return (build?.paletteProposals.length ?? 0) >= GUIDED_ROUND_LIMIT
 }
 
+/** Until they are there, nothing else can be ordered or accepted. */
+export function isDrawingLogos(build: BrandBuildState | null): boolean {
+  return (
+    build?.stage === 'logos_generating' ||
+    (build?.logoCandidates.some(({ status }) => status === 'processing') ?? false)
+  )
+}
+
 /** The round that a drawn logo belongs to. */
 export function logoRound({ round }: LogoCandidate): number {
   return round ?? 1
