@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import type { SocialCreateRequest } from '#bridge/social.ts'
 import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
 import {
@@ -13,6 +15,7 @@ import {
   updateSocialCreation,
 } from '#main/social/social-creations.ts'
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
+import { letPicturesLand } from '#main/social/writing/landing-pictures.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
 import {
   addOpenRouterKey,
@@ -217,6 +220,20 @@ test('a picture that could not be drawn leaves its slot open, and the post can s
   const { pendingSlots, pendingError } = layoutOf(read(post.id))
   assert.equal(pendingSlots?.length, 1)
   assert.match(pendingError ?? '', /Not this one/)
+})
+
+test('what becomes of a picture reaches its post also when the disk takes nothing for a while', async () => {
+  const { id } = finishedPost(['portrait'], { pool: ['', ''], pendingSlots: [0, 1] })
+  const pictures = [Promise.resolve('own-1.png'), Promise.reject(new Error('No room.'))]
+  getDatabase().exec('PRAGMA query_only = 1')
+  letPicturesLand(
+    id,
+    pictures.map((file, slot) => ({ slot, file, entry: { fileName: '', title: '', width: 1, height: 1 } })),
+  )
+  await setTimeout(20)
+  getDatabase().exec('PRAGMA query_only = 0')
+  const { pool, pendingError } = layoutOf(await atRest({ id }))
+  assert.deepEqual([pool, pendingError], [['own-1.png', ''], 'No room.'])
 })
 
 test('what a designer leaves out or spoils is said on the post', async () => {

@@ -1,4 +1,6 @@
 import { renderBrandSocialImage, socialImageAspectsFor } from '#main/brands/generation/post-pictures.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { afterCommit, patientTransaction } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { sanitizeSocialCreationLayout } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -63,20 +65,38 @@ export async function orderPictures(order: PictureOrder): Promise<OrderedPicture
 /** Lets each picture land in the post when it is there, however long that takes. */
 export function letPicturesLand(postId: string, pictures: readonly OrderedPicture[]): void {
   for (const { slot, file } of pictures) {
-    file.then(
-      (fileName) => settleSlot(postId, slot, { fileName }),
-      (error: unknown) =>
-        settleSlot(postId, slot, { error: failureText(error, 'The picture could not be drawn.') }),
-    )
+    void file
+      .then(
+        (fileName): SlotOutcome => ({ fileName }),
+        (error: unknown): SlotOutcome => ({
+          error: failureText(error, 'The picture could not be drawn.'),
+        }),
+      )
+      .then((outcome) => settleSlot(postId, slot, outcome))
+      .catch((error: unknown) => captureHandled(error, 'social'))
   }
 }
 
-export type SlotOutcome = { fileName: string; error?: undefined } | { error: string }
+type SlotOutcome = { fileName: string; error?: undefined } | { error: string }
 
-/** Writes a picture, or why there is none, into every layout that waits for it. The last one brings the review. */
-export function settleSlot(postId: string, slot: number, outcome: SlotOutcome): void {
+/** The last picture brings the review. */
+async function settleSlot(postId: string, slot: number, outcome: SlotOutcome): Promise<void> {
+  // On a full disk the post would otherwise wait for its pictures for ever.
+  const completed = await patientTransaction(() => writeOutcome(postId, slot, outcome))
+  if (completed === null || isSocialCreationRunning(postId)) return
+  startRun(postId, 'refine', completed)
+  await carryOutRun(postId, { label: 'review', fallback: 'The post could not be reviewed.' }, () =>
+    reviewUnasked(postId, completed),
+  )
+}
+
+/**
+ * Writes a picture, or why there is none, into every layout that waits for it. Answers the format of the first layout
+ * when that has just got its last one.
+ */
+function writeOutcome(postId: string, slot: number, outcome: SlotOutcome): string | null {
   const post = getSocialCreation(postId)
-  if (!post) return
+  if (!post) return null
   const [primary = ''] = post.formats
   const wasWaiting = Boolean(post.layouts[primary]?.pendingSlots?.includes(slot))
   for (const format of post.formats) {
@@ -84,14 +104,9 @@ export function settleSlot(postId: string, slot: number, outcome: SlotOutcome): 
       stored ? withOutcome(sanitizeSocialCreationLayout(stored, format), slot, outcome) : null,
     )
   }
-  announcePost(postId)
+  afterCommit(() => announcePost(postId))
   const isComplete = !getSocialCreation(postId)?.layouts[primary]?.pendingSlots
-  if (wasWaiting && isComplete && !isSocialCreationRunning(postId)) {
-    startRun(postId, 'refine', primary)
-    void carryOutRun(postId, { label: 'review', fallback: 'The post could not be reviewed.' }, () =>
-      reviewUnasked(postId, primary),
-    )
-  }
+  return wasWaiting && isComplete ? primary : null
 }
 
 /** Null for a layout that doesn't wait for this picture. */
