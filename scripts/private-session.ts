@@ -55,11 +55,13 @@ export async function runInPrivateSession(
     if (!line.startsWith('dbus-daemon[')) process.stderr.write(`${line}\n`)
   })
   const passOn = (signal: NodeJS.Signals) => session.pid && process.kill(-session.pid, signal)
-  process.on('SIGINT', passOn).on('SIGTERM', passOn)
+  // The terminal was closed. It reaches no other group, and the bus would take its signal for a wish to read on.
+  const end = () => passOn('SIGTERM')
+  process.on('SIGINT', passOn).on('SIGTERM', passOn).on('SIGHUP', end)
   try {
     return await finished(session)
   } finally {
-    process.off('SIGINT', passOn).off('SIGTERM', passOn)
+    process.off('SIGINT', passOn).off('SIGTERM', passOn).off('SIGHUP', end)
     display?.process.kill()
     // The keyring may be writing its last words.
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
