@@ -124,17 +124,23 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return saving(async () => {
       if (!(await storePendingLogo())) return false
       if (isNew) return createOnce()
-      const before = storedForm
-      storedForm = copyOf(form)
-      const answer = await send(() => api.update(brandId, editedBrief(before, form)))
-      if (!answer) {
-        storedForm = before
-        return false
-      }
-      acceptBrand(answer.brand)
+      briefSaves = briefSaves.then(storeEdits)
+      if (!(await briefSaves)) return false
       if (!quiet) notifySuccess(translate('common.saved'))
       return true
     })
+  }
+
+  /** One after the other: each stores what has changed since the last that was stored. */
+  let briefSaves: Promise<boolean> = Promise.resolve(true)
+
+  async function storeEdits(): Promise<boolean> {
+    const sent = copyOf(form)
+    const answer = await send(() => api.update(brandId, editedBrief(storedForm, form)))
+    if (!answer) return false
+    storedForm = sent
+    acceptBrand(answer.brand)
+    return true
   }
 
   /** Every step of the brief stores what was typed in it; so does the way out. */
