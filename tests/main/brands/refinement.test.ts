@@ -240,18 +240,21 @@ test('a logo that fails leaves the rest of the refinement standing', async () =>
 })
 
 test('a brand that changed while the model was thinking stays as its owner left it', async () => {
-  const { id } = finishedBrand()
-  const release = openRouter.hold(CHAT_ROUTE)
-  const refining = bridge.refineBrand(id, 'Warmer colours')
-  await until(() => chats().length === 1)
-  updateBrand(id, { avoidList: 'gulls' })
-  const edited = getBrand(id)
-  release()
-  assert.deepEqual(await refining, {
-    ok: false,
-    error: 'The brand changed while refining. Please try again with the latest version.',
-  })
-  assert.deepEqual(getBrand(id), edited)
+  const preferredFonts = { family: 'Lora', category: 'serif', source: 'google', reason: '' } as const
+  for (const [index, patch] of [{ avoidList: 'gulls' }, { preferredFonts }].entries()) {
+    const { id } = finishedBrand()
+    const release = openRouter.hold(CHAT_ROUTE)
+    const refining = bridge.refineBrand(id, 'Warmer colours')
+    await until(() => chats().length === index + 1)
+    updateBrand(id, patch)
+    const edited = getBrand(id)
+    release()
+    assert.deepEqual(await refining, {
+      ok: false,
+      error: 'The brand changed while refining. Please try again with the latest version.',
+    })
+    assert.deepEqual(getBrand(id), edited)
+  }
 })
 
 test('a picture that is disliked meanwhile stays so, and the refinement isn’t lost', async () => {

@@ -53,7 +53,10 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
 /** A brand whose owner only went on sorting its pictures is still the same. */
 function isAnother(now: Brand, before: Brand): boolean {
   return (
-    now.logoFileName !== before.logoFileName || brandEssenceProseHash(now) !== brandEssenceProseHash(before)
+    now.logoFileName !== before.logoFileName ||
+    // New fonts would take the place of those that the owner has just chosen.
+    JSON.stringify(now.preferredFonts) !== JSON.stringify(before.preferredFonts) ||
+    brandEssenceProseHash(now) !== brandEssenceProseHash(before)
   )
 }
 
