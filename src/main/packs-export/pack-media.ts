@@ -97,9 +97,17 @@ async function readPackable(name: string): Promise<Buffer> {
   return bytes
 }
 
+/** Null without one, and for one that would have the pack refused, too. */
 async function readMaster(name: string): Promise<Buffer | null> {
   const path = await resolveSvgMasterPath(name)
-  return path.ok ? readFile(path.fullPath).catch(() => null) : null
+  if (!path.ok) return null
+  try {
+    const bytes = await readFile(path.fullPath)
+    await validateMediaBytes(masterName(name), bytes)
+    return bytes
+  } catch {
+    return null
+  }
 }
 
 /**

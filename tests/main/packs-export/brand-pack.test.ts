@@ -10,7 +10,7 @@ import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.t
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { recolorLogoFile } from '#main/media/logo-recolouring.ts'
-import { setMediaDirectory } from '#main/media/media-folder.ts'
+import { getSvgMasterDirectory, setMediaDirectory } from '#main/media/media-folder.ts'
 import { planPackMedia, sha256 } from '#main/packs-export/pack-media.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import { insertSocialCreation, listSocialCreations } from '#main/social/social-creations.ts'
@@ -136,6 +136,19 @@ test('a logo that was recoloured can be given other colours where it arrives', a
   assert.match(readFileSync(join(elsewhere, name), 'utf8'), /fill="#14532d"/)
   await recolorLogoFile(colors('#e9c46a'))
   assert.match(readFileSync(join(elsewhere, name), 'utf8'), /fill="#e9c46a"/)
+})
+
+test('a damaged master stays behind, and the brand arrives', async () => {
+  setMediaDirectory(home)
+  const name = 'brand-logo-8.svg'
+  writeFileSync(join(home, name), SVG)
+  await recolorLogoFile({ fileName: name, foreground: '#14532d', background: 'transparent' })
+  writeFileSync(join(getSvgMasterDirectory(), name), '')
+  const { id } = createBrand({ name: 'Damaged', logoSvgFileName: name })
+  setBrandStatus(id, 'done')
+  await bridge.exportBrand(id)
+  newMediaFolder('undamaged')
+  assert.equal((await importBrand()).logoSvgFileName, name)
 })
 
 test('a name that another file has taken is left to it', async () => {
