@@ -2,9 +2,12 @@
 import { beforeEach } from 'node:test'
 import { startDisplay } from './private-session.ts'
 
-if (process.platform === 'linux') {
+/** Tells the processes and threads that a file starts. They are prepared like the file, and end without a word. */
+const HAS_DISPLAY = 'LUNET_TEST_DISPLAY'
+
+if (process.platform === 'linux' && !process.env[HAS_DISPLAY]) {
   const display = await startDisplay()
-  process.env['DISPLAY'] = display.name
+  Object.assign(process.env, { DISPLAY: display.name, [HAS_DISPLAY]: '1' })
   process.on('exit', () => display.process.kill())
   // Whoever is ended from outside doesn't exit by itself.
   process.on('SIGTERM', () => process.exit(1))
