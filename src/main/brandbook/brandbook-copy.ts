@@ -3,6 +3,7 @@ import { readBrandbookCopyCache, writeBrandbookCopyCache } from '#main/brands/br
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
   type BrandbookCopy,
@@ -125,7 +126,7 @@ async function writeBrandbookCopy(brand: Brand): Promise<BrandbookCopy> {
   if (answer === null) throw new Error('The model returned unreadable brandbook copy.')
   const copy = sanitizeCopy(answer)
   if (!copy) throw new Error('The model returned incomplete brandbook copy.')
-  writeBrandbookCopyCache(brand.id, JSON.stringify(copy), writtenFor)
+  await patientTransaction(() => writeBrandbookCopyCache(brand.id, JSON.stringify(copy), writtenFor))
   return copy
 }
 

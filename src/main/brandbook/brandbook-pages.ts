@@ -1,5 +1,6 @@
 import { readBrandbookState, writeBrandbookPage, writeBrandbookState } from '#main/brands/brand-caches.ts'
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { listBrandImageFileNames } from '#main/generation/generation-board.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
@@ -93,7 +94,7 @@ async function writeBrandbookPageEdit(brand: Brand, edit: PageEdit): Promise<str
   }
   const page = cleanPageHtml(content)
   if (!page) throw new Error('The model returned a page that could not be used. Try again.')
-  writeBrandbookPage(brand.id, pageId, page)
+  await patientTransaction(() => writeBrandbookPage(brand.id, pageId, page))
   return page
 }
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import {
   boostBrandbookCopy,
   cachedBrandbookCopy,
@@ -13,10 +14,12 @@ import {
 } from '#main/brandbook/brandbook-pages.ts'
 import { readBrandbookPages } from '#main/brands/brand-caches.ts'
 import { createBrand, requireBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { sanitizeCopy } from '#shared/brandbook/brandbook-copy.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
+import { until } from '../../support/until.ts'
 
 const { openRouter, chats, events } = await openBrandStudio()
 beforeEach(() => {
@@ -102,6 +105,20 @@ test('a page is rewritten only with what is one page', async () => {
   const outside = (address: string) => PAGE.replace('red', `url(${address})`)
   assert.equal(cleanPageHtml(outside('"//else.where/a.png"')), PAGE.replace('red', 'none'))
   assert.equal(cleanPageHtml(outside('https://else.where/a.png')), PAGE.replace('red', 'none'))
+})
+
+test('what was written reaches the book also when the disk takes nothing for a while', async () => {
+  const { id } = createBrand({ name: 'Rye' })
+  const release = openRouter.hold(CHAT_ROUTE)
+  const editing = editBrandbookPage(requireBrand(id), { pageId: 'cover', html: PAGE, instruction: 'Larger' })
+  await until(() => chats().at(-1)?.user.includes('Current page:') === true)
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(PAGE))
+  getDatabase().exec('PRAGMA query_only = 1')
+  release()
+  await setTimeout(50)
+  getDatabase().exec('PRAGMA query_only = 0')
+  assert.equal(await editing, PAGE)
+  assert.deepEqual(readBrandbookPages(id), { cover: PAGE })
 })
 
 test('an answer that ran out of room is no page, and an imported brand offers its board', async () => {

@@ -139,7 +139,7 @@ export async function adaptFormat(
       modelId,
     }),
   })
-  storeLayout(post, format, adapted, {
+  await storeLayout(post, format, adapted, {
     exchange: { kind: 'generate', modelId, system, user, response: content },
   })
   await reviewCreationLayout(post.id, format)

@@ -97,7 +97,7 @@ async function writeFirstLayout(
       modelId,
     }),
   })
-  storeLayout(post, format, layout, {
+  await storeLayout(post, format, layout, {
     // Palette and typefaces are the brand's.
     changes: { look: null },
     exchange: { kind: 'generate', modelId, system, user, response: content },

@@ -118,7 +118,7 @@ export async function runRefine(
     complete: (refined) => carrySocialTemplateIdentity(previous, refined, instruction),
   })
   const reply = clipText(textOrEmpty(written['reply']), SOCIAL_REPLY_MAX)
-  storeLayout(post, format, layout, {
+  await storeLayout(post, format, layout, {
     changes: { reply: reply || null },
     exchange: {
       kind: 'refine',

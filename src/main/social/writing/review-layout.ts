@@ -59,7 +59,7 @@ export async function reviewCreationLayout(id: string, format: string): Promise<
     return { verdict: 'ok', reply }
   }
   const { template, reply, exchange } = review
-  storeLayout(post, format, template, { changes: { reply: reply || null }, exchange })
+  await storeLayout(post, format, template, { changes: { reply: reply || null }, exchange })
   return { verdict: 'fixed', reply }
 }
 

@@ -1,5 +1,6 @@
 import type { SocialDebugRecord } from '#bridge/social.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { alignAuthoredSocialTemplate } from '#shared/social/social-alignment.ts'
 import type { SocialLayoutGrid } from '#shared/social/social-grid.ts'
@@ -113,16 +114,18 @@ export interface StoringOptions {
   exchange?: Omit<SocialDebugRecord, 'templateId' | 'brandId' | 'createdAt' | 'template'>
 }
 
-/** The first layout also names the post. */
-export function storeLayout(
+/** The first layout also names the post. It is paid for: a full disk only delays it. */
+export async function storeLayout(
   { id, brandId, formats }: Pick<SocialCreation, 'id' | 'brandId' | 'formats'>,
   format: string,
   layout: SocialTemplate,
   { changes = {}, exchange }: StoringOptions = {},
-): void {
-  requirePost(id)
-  writeSocialCreationLayout(id, format, layout)
-  updateSocialCreation(id, { ...(format === formats[0] && { name: layout.name }), ...changes })
+): Promise<void> {
+  await patientTransaction(() => {
+    requirePost(id)
+    writeSocialCreationLayout(id, format, layout)
+    updateSocialCreation(id, { ...(format === formats[0] && { name: layout.name }), ...changes })
+  })
   announcePost(id)
   if (exchange) {
     writeSocialDebug({
