@@ -1,5 +1,5 @@
-import { readdir, realpath, stat } from 'node:fs/promises'
-import { basename, resolve } from 'node:path'
+import { cp, readdir, realpath, stat } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
 import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
 import { chooseFolder } from '#desktop/dialogs.ts'
@@ -13,6 +13,7 @@ import {
   isFolderWritable,
   reachFolder,
   setMediaDirectory,
+  SVG_MASTERS_DIRNAME,
 } from '#main/media/media-folder.ts'
 
 let changing = false
@@ -50,12 +51,23 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
   // Something may have appeared while the folder was tried.
   if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
 
+  await copyMasters(current, chosen)
   await rememberMediaDrive(chosen)
   setMediaDirectory(chosen)
   previousDirectory = current
   const defaultPath = getDefaultMediaDirectory()
   const info = { currentPath: chosen, defaultPath, isCustom: chosen !== resolve(defaultPath) }
   return { ok: true, info, previousPath: current }
+}
+
+/**
+ * People who take their logos along don't see the masters. Without them a logo that was made white would be missing on
+ * every post.
+ */
+async function copyMasters(from: string, to: string): Promise<void> {
+  const [masters, copies] = [from, to].map((folder) => join(folder, SVG_MASTERS_DIRNAME)) as [string, string]
+  // The first recolouring makes the folder, and the old disk may be gone.
+  await cp(masters, copies, { recursive: true }).catch(() => {})
 }
 
 /** Opens the current folder in the file manager, or the one before the last change. */
@@ -82,5 +94,5 @@ export async function isOrdinaryFolder(path: string): Promise<boolean> {
 }
 
 async function isEmptyFolder(path: string): Promise<boolean> {
-  return (await readdir(path)).length === 0
+  return (await readdir(path)).every((name) => name === SVG_MASTERS_DIRNAME)
 }

@@ -1,17 +1,20 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setDialogProvider } from '#desktop/dialogs.ts'
 import { setOpener } from '#desktop/shell.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { recolorLogoFile } from '#main/media/logo-recolouring.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { openLibraryFolder, pickAndChangeMediaFolder } from '#main/shell/media-folder-change.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
 after(() => studio.close())
 migrateAppSettings()
+migrateMediaTags()
 
 let chosen: string | null = null
 const opened: string[] = []
@@ -75,4 +78,24 @@ test('files stay where they are, and the folder of before can still be opened', 
     ok: false,
     error: `The folder ${before} could not be reached.`,
   })
+})
+
+test('the hidden masters of recoloured logos are in the new folder before anybody takes the logos there', async () => {
+  const before = getMediaDirectory()
+  const name = 'brand-logo-1.svg'
+  writeFileSync(
+    join(before, name),
+    '<svg xmlns="http://www.w3.org/2000/svg"><path fill="#000000" d="M1 1h7v7z"/></svg>',
+  )
+  const recolor = (foreground: string) =>
+    recolorLogoFile({ fileName: name, foreground, background: 'transparent' })
+  await recolor('#ffffff')
+  const target = folder('new')
+  assert.ok((await choose(target)).ok)
+  renameSync(join(before, name), join(target, name))
+  await recolor('#14532d')
+  assert.match(readFileSync(join(target, name), 'utf8'), /fill="#14532d"/)
+
+  // Nobody would call the old folder full.
+  assert.ok((await choose(before)).ok)
 })
