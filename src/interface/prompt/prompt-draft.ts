@@ -16,5 +16,16 @@ export function createPromptDraft() {
   }
 }
 
+export type PromptDraft = ReturnType<typeof createPromptDraft>
+
 /** It waits, and what was begun goes on, while the user looks something up on another page. */
 export const startPageDraft = createPromptDraft()
+
+const brandDrafts = new Map<string, PromptDraft>()
+
+/** The same for the pictures of a brand's board: a click beside that box closes it. */
+export function brandDraft(brandId: string): PromptDraft {
+  const draft = brandDrafts.get(brandId) ?? createPromptDraft()
+  brandDrafts.set(brandId, draft)
+  return draft
+}

@@ -5,7 +5,7 @@ import { failureText } from '#interface/base/use-notify.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
-import { createPromptDraft, startPageDraft } from './prompt-draft.ts'
+import { brandDraft, createPromptDraft, type PromptDraft, startPageDraft } from './prompt-draft.ts'
 import { readPromptBarSettings, writePromptBarSettings } from './prompt-bar-settings.ts'
 import { promptCapabilities } from './prompt-capabilities.ts'
 import { maxReferences, referenceRoom, referenceWarning } from './prompt-references.ts'
@@ -31,7 +31,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   const remembered = readPromptBarSettings()
   /** The start page's own box: styles, characters and the scene check belong to it alone. */
   const isFree = computed(() => !place.embedded && !place.lockedBrand)
-  const draft = isFree.value ? startPageDraft : createPromptDraft()
+  const draft = isFree.value ? startPageDraft : draftBeside(place)
   const { text, enriching, error, enriched } = draft
   /** The text without its mentions. */
   const prompt = ref('')
@@ -156,4 +156,9 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
     warning,
     mentionKinds,
   }
+}
+
+/** Boxes for one image stand in many places, each with words of its own. */
+function draftBeside({ lockedBrand, single }: Readonly<PromptBoxPlace>): PromptDraft {
+  return lockedBrand && !single ? brandDraft(lockedBrand.id) : createPromptDraft()
 }
