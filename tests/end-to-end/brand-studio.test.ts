@@ -6,6 +6,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { BRAND_POLL_MS } from '#interface/brand-studio/use-brand-polling.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { moodImage } from '../support/brands.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
@@ -141,4 +142,34 @@ test('what was chosen on the board, or by an assistant, stays when the brief is 
   const answer = await page.evaluate((id) => window.appBridge.getBrand(id), typographer.id)
   const { preferredFonts, industry, avoidList } = answer.ok ? answer.brand : assert.fail(answer.error)
   assert.deepEqual([preferredFonts?.family, industry, avoidList], ['Lora', 'printing', 'wheat ears'])
+})
+
+test('what was asked for on a brand’s page is there after a look at another one', async () => {
+  const lookAway = async () => {
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    await page.getByRole('link', { name: 'Library' }).click()
+    await page.getByRole('heading', { name: 'Library' }).waitFor()
+    await page.goBack()
+    await page.getByRole('heading', { name: 'Mood board' }).waitFor()
+  }
+  await lookAway()
+  const propose = services.openRouter.hold(CHAT_ROUTE)
+  await button('Brand pattern').click()
+  await button('Suggest patterns').click()
+  await lookAway()
+  await button('Brand pattern').click()
+  await page.getByRole('status', { name: 'Generating' }).first().waitFor()
+  propose()
+  await page.getByRole('checkbox').nth(2).waitFor()
+
+  await lookAway()
+  const answer = services.openRouter.hold(CHAT_ROUTE)
+  await button('Refine with AI').click()
+  await page.getByRole('textbox', { name: 'Refine with AI' }).fill('Warmer colours')
+  await page.keyboard.press('Enter')
+  await lookAway()
+  await button('Refine with AI').click()
+  answer()
+  await page.getByRole('dialog').getByText('colors').waitFor()
 })

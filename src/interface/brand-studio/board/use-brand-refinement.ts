@@ -1,11 +1,14 @@
 import { ref, shallowRef } from 'vue'
-import type { BrandRefinementField } from '#bridge/brand-refinement.ts'
+import type { BrandRefinementAnswer, BrandRefinementField } from '#bridge/brand-refinement.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
+import { lastingRequests } from '../lasting-requests.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+const refinements = lastingRequests<BrandRefinementAnswer>()
 
 interface RefinementOutcome {
   reply: string
@@ -29,10 +32,26 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   async function refine(): Promise<void> {
     const text = wish.value.trim()
     if (!text || isRefining.value || flags.value.brandBusy || redrawing.size > 0) return
+    const request = refinements.follow(brandId, api.refine(brandId, text))
+    if (await showOutcome(request, notifyError)) wish.value = ''
+  }
+
+  // A failure is told by the page that asked.
+  const earlier = refinements.underwayFor(brandId)
+  if (earlier) void showOutcome(earlier, () => {})
+
+  /** Answers whether the brand could be refined. */
+  async function showOutcome(
+    request: Promise<BrandRefinementAnswer>,
+    tell: (failure: unknown) => void,
+  ): Promise<boolean> {
     isRefining.value = true
     try {
-      const answer = await api.refine(brandId, text)
-      if (!answer.ok) return notifyError(answer.error)
+      const answer = await request
+      if (!answer.ok) {
+        tell(answer.error)
+        return false
+      }
       brief.fillForm(answer.brand)
       const { reply, changedFields, regenerateSuggested, restartSuggested, logoError } = answer
       outcome.value = {
@@ -41,10 +60,11 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
         regenerateSuggested,
         restartSuggested,
       }
-      wish.value = ''
-      if (logoError) notifyError(logoError)
+      if (logoError) tell(logoError)
+      return true
     } catch (error) {
-      notifyError(error)
+      tell(error)
+      return false
     } finally {
       isRefining.value = false
     }
