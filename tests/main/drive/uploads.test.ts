@@ -18,6 +18,7 @@ import {
   endOfflinePause,
   startDriveWorker,
 } from '#main/drive/upload-worker.ts'
+import { markGenerationFileDeletedByFileName } from '#main/generation/generation-board.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
 import { driveRefusal, FOLDER_TYPE, JONAS, MIRA } from '#stand-ins/google.ts'
@@ -196,6 +197,9 @@ test('what the drive refuses for good is told once, and a retry begins anew', as
   rmSync(join(getMediaDirectory(), 'gen-2.png'))
   await until(() => rowOf('gen-2.png')?.['status'] === 'failed')
   assert.equal(rowOf('gen-2.png')?.['last_error'], 'file_missing')
+  assert.equal(retryFailedDriveUploads(), 1)
+  await until(() => rowOf('gen-2.png')?.['status'] === 'failed')
+  markGenerationFileDeletedByFileName('gen-2.png')
   assert.deepEqual([retryFailedDriveUploads(), countUploads().failed], [0, 0])
 })
 
