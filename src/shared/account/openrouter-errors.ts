@@ -43,6 +43,8 @@ const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
     /econnreset|epipe|socket hang up|other side closed|\bterminated\b|und_err_socket|und_err_closed|connection reset|connection closed|connection lost|^fetch failed$/i,
     'timeout',
   ],
+  // The service speaks HTTP/2, where a lost connection has these names. What it refused it hasn't begun.
+  [/http\/2:|err_http2_(?!.*refused_stream)/i, 'timeout'],
   [
     /insufficient credits|insufficient funds|insufficient balance|not enough credits|payment required|quota exceeded|key limit exceeded|\b402\b/i,
     'no_credits',

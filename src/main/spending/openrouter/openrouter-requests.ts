@@ -56,11 +56,19 @@ export async function postToOpenRouter(
   await ownTurn()
   const bytes = Buffer.concat(pieces)
   const answer = parseAnswerWithImage(bytes)
+  if (response.ok && answer === null && isBrokenOff(bytes)) {
+    throw new Error('Connection lost before the answer was complete.')
+  }
   const rawText = answer === null ? readableText(bytes.toString('utf8')).slice(0, RAW_TEXT_LENGTH) : null
   const failure = response.ok ? failureInside(answer) : null
   return failure
     ? { ok: false, status: failure.status ?? response.status, body: failure.body, rawText }
     : { ok: response.ok, status: response.status, body: answer, rawText }
+}
+
+/** Over HTTP/2 an answer that breaks off can end like a whole one. It may have been billed all the same. */
+function isBrokenOff(answer: Buffer): boolean {
+  return /^\s*(?:\{|$)/.test(answer.toString('latin1'))
 }
 
 /** A gateway that fails answers with a web page, whose title says what happened. */

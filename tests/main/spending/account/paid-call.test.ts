@@ -165,6 +165,7 @@ test('a call without an answer may have been billed: its price is estimated', as
     [{ delayMs: 500, body: {} }, 100, /^Request timed out after 0\.1s$/],
     [{ stall: true, body: { long: 'answer' } }, 100, /^Request timed out after 0\.1s$/],
     [{ hangUp: true }, 10_000, /^fetch failed \(.+\)$/],
+    [{ body: '\n   \n{"id": "gen-1", "choi' }, 10_000, /^Connection lost/],
   ]
   for (const [index, [answer, timeoutMs, error]] of lost.entries()) {
     // On a busy machine a call may be given up before it arrives: the next one must not get its answer.
