@@ -36,7 +36,7 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
     try {
       const answer = await api.exportPack(brandId, { includePosts: includePosts.value })
       if (!answer.ok) {
-        if (!answer.canceled) notifyError(answer.error)
+        if (!answer.canceled) notifyError(answer)
         return
       }
       shareOpen.value = false

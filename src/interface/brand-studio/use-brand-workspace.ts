@@ -50,7 +50,7 @@ export function useBrandWorkspace(brandId: string) {
     const answer = await api.get(brandId)
     if (turn !== asked) return null
     if (answer.ok) return answer.brand
-    if (report) notifyError(answer.error)
+    if (report) notifyError(answer)
     return null
   }
 
@@ -63,7 +63,7 @@ export function useBrandWorkspace(brandId: string) {
     try {
       const answer = await api.update(brandId, patch)
       if (answer.ok) return
-      notifyError(answer.error)
+      notifyError(answer)
     } catch (error) {
       notifyError(error)
     }
@@ -79,7 +79,7 @@ export function useBrandWorkspace(brandId: string) {
         acceptBrand(answer.brand)
         return answer.brand
       }
-      notifyError(answer.error)
+      notifyError(answer)
     } catch (error) {
       notifyError(error)
     }

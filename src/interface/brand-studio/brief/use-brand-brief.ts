@@ -112,7 +112,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     try {
       const answer = await call()
       if (answer.ok) return answer as Extract<Answer, { ok: true }>
-      notifyError(answer.error)
+      notifyError(answer)
     } catch (error) {
       notifyError(error)
     }

@@ -72,7 +72,7 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
   async function storeFile(file: File): Promise<string | null> {
     const answer = await saveLogoVariant(file)
     if (answer.ok) return answer.fileName
-    notifyError(answer.error)
+    notifyError(answer)
     return null
   }
 
