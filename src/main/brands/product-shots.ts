@@ -1,4 +1,4 @@
-import { statement } from '#main/core/database/database.ts'
+import { patientTransaction, statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
@@ -82,12 +82,14 @@ async function analyze(fileName: string, brand: Brand): Promise<void> {
   const { name, description } = isRecord(answer) ? answer : {}
   const text = clipText(textOrEmpty(description), BRAND_TEXT_MAX_CHARS)
   if (!text) throw new Error('The analysis returned no description.')
-  writeProductAnalysis(fileName, {
-    name: textStart(trimmedText(name) ?? '', PRODUCT_NAME_MAX_CHARS),
-    description: text,
-    modelId,
-    version: PRODUCT_ANALYSIS_VERSION,
-  })
+  await patientTransaction(() =>
+    writeProductAnalysis(fileName, {
+      name: textStart(trimmedText(name) ?? '', PRODUCT_NAME_MAX_CHARS),
+      description: text,
+      modelId,
+      version: PRODUCT_ANALYSIS_VERSION,
+    }),
+  )
 }
 
 export interface ProductAnalysis {

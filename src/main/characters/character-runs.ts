@@ -1,3 +1,4 @@
+import { patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { createRunningWork } from '#main/core/running-work.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
@@ -139,7 +140,7 @@ async function run(id: string): Promise<void> {
     // Reading the photos is paid, and worth nothing without a model that draws from as many.
     topModel(referencesNeeded(input, current !== null))
     const resolved = await analyseCharacter(requireCharacter(id), { ...given, input })
-    store.updatePending(id, resolved, resolved.faceFileName ? 'body' : 'face')
+    await patientTransaction(() => store.updatePending(id, resolved, resolved.faceFileName ? 'body' : 'face'))
     broadcast(id)
   }
   const character = requireCharacter(id)

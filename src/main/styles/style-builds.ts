@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { createRunningWork } from '#main/core/running-work.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
@@ -110,9 +111,9 @@ async function analyse(id: string, locale: string): Promise<void> {
   if (!sources.ok) throw new Error(sources.error)
   const { content, modelId } = await askForStyle(style, locale)
   // What the model said stays, even when it can't be used.
-  patchStyle(id, { analysisRaw: content, analysisModelId: modelId })
+  await patientTransaction(() => patchStyle(id, { analysisRaw: content, analysisModelId: modelId }))
   const reading = readStyleAnalysis(parseJsonAnswer(content), style.sourceFileNames.length)
-  patchStyle(id, { status: 'generating', error: null, ...reading })
+  await patientTransaction(() => patchStyle(id, { status: 'generating', error: null, ...reading }))
 }
 
 /** Draws the sheet from the images that fit the style. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import { resolveGenerationCharacter } from '#main/characters/generation-character.ts'
 import {
@@ -102,6 +103,19 @@ test('a refinement draws only what has changed, and an earlier version can come 
   await deleteCharacter(id)
   const left = await Promise.all([...sheets, 'front.png'].map(mediaFileExists))
   assert.deepEqual(left, [false, false, false, false, true])
+})
+
+test('what was read is kept also when the disk takes nothing for a while', async () => {
+  const asked = chats().length
+  const release = openRouter.hold(CHAT_ROUTE)
+  const { id } = await createCharacter({ name: 'Dana' })
+  await until(() => chats().length > asked)
+  getDatabase().exec('PRAGMA query_only = 1')
+  release()
+  await setTimeout(50)
+  getDatabase().exec('PRAGMA query_only = 0')
+  await settled(id)
+  assert.deepEqual([find(id).status, chats().length], ['done', asked + 1])
 })
 
 test('a retry goes on where the run failed, without buying anything twice', async () => {

@@ -1,3 +1,4 @@
+import { patientTransaction } from '#main/core/database/database.ts'
 import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
@@ -35,8 +36,10 @@ async function proposeIdentity({ brand: { id }, state, live }: RunningStep): Pro
   void ensureBrandProductAnalyses(id)
   const rejected = state.paletteProposals.map((proposal) => proposal.colors)
   const identity = await generateIdentityFoundation(brand, rejected)
-  const current = live()
-  if (!current) return
-  setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
-  leavePatternsAside(id)
+  const isStored = await patientTransaction(() => {
+    const current = live()
+    if (current) setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
+    return current !== null
+  })
+  if (isStored) leavePatternsAside(id)
 }

@@ -1,3 +1,4 @@
+import { patientTransaction } from '#main/core/database/database.ts'
 import { createRunningWork } from '#main/core/running-work.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
@@ -52,8 +53,10 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
   if (!readings.isRunning(key)) {
     readings.start(
       key,
-      async () =>
-        settleReading(brand, { ...(await readImages(brand, locale)), status: 'review', error: null }),
+      async () => {
+        const reading = await readImages(brand, locale)
+        await patientTransaction(() => settleReading(brand, { ...reading, status: 'review', error: null }))
+      },
       (error) => settleReading(brand, { status: 'error', error }),
     )
   }
