@@ -26,7 +26,8 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
       ? answer.creations.filter((creation) => creation.brandId === brandId).length
       : 0
     isSharing.value = false
-    includePosts.value = false
+    // Without any, it means only that the pack has room for a large board.
+    includePosts.value = answer?.ok === true && postCount.value === 0
     shareOpen.value = true
   }
 
