@@ -28,14 +28,15 @@ export function isAccountFailure(category: ErrorCategory | null | undefined): bo
 /** The first pattern that matches decides, so the order is part of the rule. */
 const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   // A computer that slept during a call finds its connection dead with one of these codes.
-  [/read (?:etimedout|enetdown|enetunreach|ehostunreach)/i, 'timeout'],
+  [/(?:read|write) (?:etimedout|enetdown|enetunreach|ehostunreach)/i, 'timeout'],
   [/no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized/i, 'no_key'],
   [
     /enospc|eacces|eperm|erofs|emfile|no space left|read-only|permission to write|media folder|failed to write|failed to save/i,
     'write_error',
   ],
+  // Where no connection came about, nothing was sent and nothing can have been billed.
   [
-    /enotfound|econnrefused|eai_again|enetunreach|ehostunreach|network error|network request failed|offline|dns/i,
+    /enotfound|econnrefused|eai_again|enetunreach|ehostunreach|etimedout|und_err_connect_timeout|network error|network request failed|offline|dns/i,
     'offline',
   ],
   [/timed out|timeout|\babort/i, 'timeout'],

@@ -15,6 +15,8 @@ test('a failure gets the category that decides about a retry', () => {
     ['fetch failed: bad certificate', undefined, 'provider_error'],
     ['getaddrinfo ENOTFOUND host', undefined, 'offline'],
     ['fetch failed (ENETUNREACH)', undefined, 'offline'],
+    ['fetch failed (ETIMEDOUT)', undefined, 'offline'],
+    ['fetch failed (UND_ERR_CONNECT_TIMEOUT Connect Timeout Error)', undefined, 'offline'],
     ['fetch failed (EHOSTUNREACH connect EHOSTUNREACH 1.2.3.4:443)', undefined, 'offline'],
     ['request 8a4020 failed', 500, 'provider_error'],
     ['ENOSPC: no space left on device', undefined, 'write_error'],
