@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
 import { before, mock, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { sanitizeRefinement } from '#main/brands/refinement/refinement-answer.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
@@ -268,6 +270,20 @@ test('a picture that is disliked meanwhile stays so, and the refinement isn’t 
   release()
   const { brand } = await refining
   assert.deepEqual([brand.avoidList, brand.moodImages?.[0]?.disliked], ['gulls', true])
+})
+
+test('a refinement reaches the brand also when the disk takes nothing for a while', async () => {
+  const { id } = finishedBrand()
+  const changes = { ...ANSWER.changes, avoidList: 'gulls' }
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes }))
+  const release = openRouter.hold(CHAT_ROUTE)
+  const refining = refine(id)
+  await until(() => chats().length === 1)
+  getDatabase().exec('PRAGMA query_only = 1')
+  release()
+  await setTimeout(50)
+  getDatabase().exec('PRAGMA query_only = 0')
+  assert.equal((await refining).brand.avoidList, 'gulls')
 })
 
 test('a refinement that cannot begin asks no model', async () => {

@@ -11,6 +11,11 @@ export interface RunningStep {
   state: BrandBuildState
   /** As it is now; null once the user has stopped the build or started another: then nothing may be written. */
   live: () => BrandBuildState | null
+  /**
+   * Writes what came of the step, as soon as the disk takes it: it is paid for. False when the build isn't the current
+   * one any more: then nothing is written.
+   */
+  store: (write: (current: BrandBuildState) => void) => Promise<boolean>
 }
 
 interface BuildStepWork {
@@ -29,16 +34,19 @@ export async function runBuildStep(
   const state = guidedState(brand)
   if (!brand || !state) return
   const live = () => liveGuidedState(id, state.startedAt)
+  const store: RunningStep['store'] = (write) =>
+    patientTransaction(() => {
+      // What arrives while the disk is full is part of it by then.
+      const current = live()
+      if (current) write(current)
+      return current !== null
+    })
   try {
-    await run({ brand, state, live })
+    await run({ brand, state, live, store })
   } catch (error) {
     if (!live()) return
     const text = errorText(error)
-    await patientTransaction(() => {
-      // What arrives while the disk is full is part of it by then.
-      const current = live()
-      if (current) setBrandBuildState(id, failed(current, text || fallbackError))
-    })
+    await store((current) => setBrandBuildState(id, failed(current, text || fallbackError)))
     throw text ? error : new Error(fallbackError, { cause: error })
   }
 }

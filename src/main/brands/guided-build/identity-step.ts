@@ -1,4 +1,3 @@
-import { patientTransaction } from '#main/core/database/database.ts'
 import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
@@ -26,7 +25,7 @@ export function runGuidedIdentity(id: string): Promise<void> {
   })
 }
 
-async function proposeIdentity({ brand: { id }, state, live }: RunningStep): Promise<void> {
+async function proposeIdentity({ brand: { id }, state, live, store }: RunningStep): Promise<void> {
   requireApiKey()
   await settleInspirationMashup(id)
   // The user may have stopped the build while the sheet was drawn.
@@ -36,10 +35,8 @@ async function proposeIdentity({ brand: { id }, state, live }: RunningStep): Pro
   void ensureBrandProductAnalyses(id)
   const rejected = state.paletteProposals.map((proposal) => proposal.colors)
   const identity = await generateIdentityFoundation(brand, rejected)
-  const isStored = await patientTransaction(() => {
-    const current = live()
-    if (current) setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
-    return current !== null
-  })
+  const isStored = await store((current) =>
+    setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity)),
+  )
   if (isStored) leavePatternsAside(id)
 }

@@ -23,7 +23,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
   await runBuildStep(id, {
     fallbackError: 'Could not generate logo concepts.',
     failed: (state, error) => afterFailedLogoRound(state, round, error),
-    run: async ({ brand, state, live }) => {
+    run: async ({ brand, state, store }) => {
       round = nextLogoRound(state)
       // Concepts that fail don't say why.
       requireApiKey()
@@ -34,20 +34,21 @@ export async function runGuidedLogos(id: string, request: string | null = null):
         throw new Error('The logo model did not return three usable concepts.')
       }
 
-      const planned = live()
-      if (!planned) return
       const logos = logosToDraw(concepts, round)
-      const logoCandidates = [...planned.logoCandidates, ...logos]
-      setBrandBuildState(id, { ...planned, logoCandidates, updatedAt: Date.now() })
+      const isPlanned = await store((current) => {
+        const logoCandidates = [...current.logoCandidates, ...logos]
+        setBrandBuildState(id, { ...current, logoCandidates, updatedAt: Date.now() })
+      })
+      if (!isPlanned) return
       requireApiKey()
-      await Promise.all(logos.map((logo) => drawLogo(brand, logo, live)))
+      await Promise.all(logos.map((logo) => drawLogo(brand, logo, store)))
 
-      const current = live()
-      if (!current) return
-      const existing = existingLogo(brand, current)
-      setBrandReview(id, {
-        ...withBuildStage(current, 'logo_review'),
-        logoCandidates: [...current.logoCandidates, ...(existing ? [existing] : [])],
+      await store((current) => {
+        const existing = existingLogo(brand, current)
+        setBrandReview(id, {
+          ...withBuildStage(current, 'logo_review'),
+          logoCandidates: [...current.logoCandidates, ...(existing ? [existing] : [])],
+        })
       })
     },
   })
@@ -57,7 +58,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
 export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Logo retry failed.',
-    run: async ({ brand, state, live }) => {
+    run: async ({ brand, state, store }) => {
       const logo: LogoCandidate = {
         ...known,
         status: 'processing',
@@ -66,9 +67,8 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
         error: null,
       }
       setBrandBuildState(id, withChangedLogos(state, [logo]))
-      await drawLogo(brand, logo, live)
-      const current = live()
-      if (current) setBrandReview(id, current)
+      await drawLogo(brand, logo, store)
+      await store((current) => setBrandReview(id, current))
     },
   })
 }
@@ -77,10 +77,9 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
  * A failure is the logo's own, the others go on. Each is stored as soon as it is drawn: it is paid for, and the studio
  * may end before the others are done.
  */
-async function drawLogo(brand: Brand, logo: LogoCandidate, live: RunningStep['live']): Promise<void> {
+async function drawLogo(brand: Brand, logo: LogoCandidate, store: RunningStep['store']): Promise<void> {
   const drawn = await drawnLogo(brand, logo)
-  const current = live()
-  if (current) setBrandBuildState(brand.id, withChangedLogos(current, [drawn]))
+  await store((current) => setBrandBuildState(brand.id, withChangedLogos(current, [drawn])))
 }
 
 async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {

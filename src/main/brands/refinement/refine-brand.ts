@@ -1,4 +1,5 @@
 import type { BrandRefinementAnswer } from '#bridge/brand-refinement.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
@@ -29,12 +30,7 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   if (isBusy(before)) throw new Error('Wait for brand generation to finish before refining.')
   if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
   const refinement = await computeBrandRefinement({ brand: before, instruction })
-  // The answer was thought up for the brand as it was.
-  const now = getBrand(id)
-  if (!now || isAnother(now, before) || isBusy(now)) {
-    throw new Error('The brand changed while refining. Please try again with the latest version.')
-  }
-  const refined = applyChanges(now, refinement)
+  const refined = await patientTransaction(() => applyChanges(before, refinement))
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
   if (brandEssenceProseHash(brand) !== brandEssenceProseHash(before)) void resolveBrandEssence(brand)
   const { reply, changedFields, regenerateImages, restartSuggested, imageRequest } = refinement
@@ -101,7 +97,12 @@ function attachmentsOf({ board, logoFileName }: RefinementReferences): ChatAttac
     .map((fileName) => ({ kind: 'image', fileName, maxDimension: REFERENCE_SIDE }))
 }
 
-function applyChanges(brand: Brand, { changes }: BrandRefinement): Brand {
+/** The answer was thought up for the brand as it was before. */
+function applyChanges(before: Brand, { changes }: BrandRefinement): Brand {
+  const brand = getBrand(before.id)
+  if (!brand || isAnother(brand, before) || isBusy(brand)) {
+    throw new Error('The brand changed while refining. Please try again with the latest version.')
+  }
   if (Object.keys(changes).length === 0) return brand
   // It follows the sliders, unless somebody had picked one that they don't lead to.
   const isPicked = brand.archetype !== scoreArchetypes(brand.sliders).primary

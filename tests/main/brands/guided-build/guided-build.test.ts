@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
 import {
   addOpenRouterKey,
@@ -162,6 +164,23 @@ test('each logo is kept as soon as it is drawn: the studio may end before the ot
   slow.resolve({ status: 400 })
   assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
   assert.deepEqual(statuses().toSorted(), ['completed', 'completed', 'failed'])
+})
+
+test('logos are drawn from their concepts also when the disk takes nothing for a while', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const id = addBrief()
+  await bridge.generateBrand(id)
+  await standstill(id)
+  const asked = chats().length
+  const release = openRouter.hold(CHAT_ROUTE)
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  await until(() => chats().length > asked)
+  getDatabase().exec('PRAGMA query_only = 1')
+  release()
+  await setTimeout(50)
+  getDatabase().exec('PRAGMA query_only = 0')
+  assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
+  assert.equal(chats().length, asked + 1)
 })
 
 test('a round of logos that the last exit cut short is made again by a retry', async () => {
