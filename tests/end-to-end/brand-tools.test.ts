@@ -4,6 +4,7 @@ import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -88,8 +89,16 @@ test('a logo in its own colours gets others, and opens again in those of the pal
 
 test('pictures of the kept patterns are ordered, and the drawer makes room for them', async () => {
   await page.getByRole('button', { name: 'Brand pattern' }).click()
+  const begin = services.openRouter.hold(CHAT_ROUTE)
   await page.getByRole('button', { name: 'Generate images with the selected patterns' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  // The brand itself stays on screen, also for whoever comes to its page now.
+  const dominant = page.getByRole('textbox', { name: 'Dominant', exact: true })
+  await dominant.waitFor()
+  await page.reload()
+  await dominant.waitFor()
+  assert.equal(await page.getByRole('status', { name: 'Generating' }).count(), 0)
+  begin()
   await until(async () => {
     const { moodImages } = await storedBrand()
     return moodImages?.filter(({ purpose }) => purpose === 'pattern').length === 2

@@ -81,16 +81,16 @@ export function useBrandOpening(
   }
 
   function followRunningWork(): void {
-    const { brandBusy, drawerOwnsScreen, logoGenerating } = flags.value
+    const { brandBusy, drawerOwnsScreen, logoGenerating, boardRebuilding } = flags.value
     workspace.clearPlaceholders()
     if (!brandBusy) followRedrawnPictures()
     if (!brandBusy && !drawerOwnsScreen && !logoGenerating && redrawing.size === 0) {
       runningOp.value = null
       return
     }
-    if (brand.value?.status === 'generating') {
-      if (runningOp.value === 'more') workspace.showPlaceholders('append', MORE_IMAGES)
-      else workspace.showPlaceholders('replace')
+    if (boardRebuilding) workspace.showPlaceholders('replace')
+    else if (brand.value?.status === 'generating' && runningOp.value === 'more') {
+      workspace.showPlaceholders('append', MORE_IMAGES)
     }
     workspace.startPolling()
   }

@@ -20,9 +20,10 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
     brandBusy,
     /** The build is what the user has to do with, so its drawer lies over everything else. */
     drawerOwnsScreen: isUnfinished && (isReview || (brandBusy && !isExtra)),
-    boardRebuilding: isGenerating && !isExtra && (guided === null || isUnfinished),
+    /** A brand that came as a file has no build: only extra pictures are made for it. */
+    boardRebuilding: isGenerating && !isExtra && guided !== null && isUnfinished,
     mainBuildRunning: isGenerating && runningOp !== 'more',
-    identityGenerating: isGenerating && (guided ? guided.stage === 'identity_generating' : !isExtra),
+    identityGenerating: isGenerating && guided?.stage === 'identity_generating',
     logoGenerating:
       logoRequested || (build?.logoCandidates.some(({ status }) => status === 'processing') ?? false),
     /** The build waits for the user. One that failed doesn't: pictures can be drawn on its board all the same. */

@@ -80,4 +80,6 @@ test('a build that waits for the user owns the screen, extra pictures never do',
   assert.equal(workspaceFlags(drawing, 'generate', false).drawerOwnsScreen, true)
   assert.equal(workspaceFlags(drawing, 'more', false).drawerOwnsScreen, false)
   assert.equal(workspaceFlags(brandAt('complete'), 'more', false).boardRebuilding, false)
+  const imported = workspaceFlags(brandAt('complete', { buildState: null }), null, false)
+  assert.deepEqual([imported.boardRebuilding, imported.identityGenerating], [false, false])
 })
