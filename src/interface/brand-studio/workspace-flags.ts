@@ -20,8 +20,8 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
     brandBusy,
     /** The build is what the user has to do with, so its drawer lies over everything else. */
     drawerOwnsScreen: isUnfinished && (isReview || (brandBusy && !isExtra)),
-    /** A brand that came as a file has no build: only extra pictures are made for it. */
-    boardRebuilding: isGenerating && !isExtra && guided !== null && isUnfinished,
+    /** A brand that came as a file has no build, and a board that is planned only gets what it lacks. */
+    boardRebuilding: isGenerating && !isExtra && guided !== null && isUnfinished && !guided.moodboardPlanned,
     mainBuildRunning: isGenerating && runningOp !== 'more',
     identityGenerating: isGenerating && guided?.stage === 'identity_generating',
     logoGenerating:
