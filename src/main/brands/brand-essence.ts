@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { BrandEssenceAnswer } from '#bridge/brands.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
@@ -108,8 +109,10 @@ export function resolveProse(brand: Brand, hash: string): Promise<string> {
 
 async function writeProse(brand: Brand, hash: string): Promise<string> {
   const { prose } = await generateBrandEssenceProse(brand)
-  // A slower call for an earlier state of the brand must not replace the newer essence.
-  if (latestHash.get(brand.id) === hash) writeBrandEssenceCache(brand.id, prose, hash)
+  await patientTransaction(() => {
+    // A slower call for an earlier state of the brand must not replace the newer essence.
+    if (latestHash.get(brand.id) === hash) writeBrandEssenceCache(brand.id, prose, hash)
+  })
   return prose
 }
 

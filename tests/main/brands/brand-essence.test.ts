@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
+import { mock, test } from 'node:test'
 import { readBrandEssenceCache } from '#main/brands/brand-caches.ts'
 import { currentBrandEssence, resolveBrandEssence } from '#main/brands/brand-essence.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
+import { whileDiskRefuses } from '../../support/refusing-disk.ts'
 import { until } from '../../support/until.ts'
 
 const { openRouter, chats } = await openBrandStudio()
@@ -51,6 +52,17 @@ test('a slow essence of an earlier state reaches its caller but is not stored', 
   answerFirst()
   assert.match((await older) ?? '', /Old look\.$/)
   assert.equal(readBrandEssenceCache(brand.id)?.essence, 'New look.')
+})
+
+test('the essence is kept also when the disk takes nothing for a while', async () => {
+  mock.method(console, 'error', () => {})
+  const brand = createBrand({ name: 'Salt', industry: 'Bakery' })
+  const release = openRouter.hold(CHAT_ROUTE)
+  const writing = resolveBrandEssence(brand)
+  await until(() => chats().length === 1)
+  await whileDiskRefuses(release)
+  assert.ok((await writing).ok)
+  assert.ok(currentBrandEssence(brand.id))
 })
 
 test('an answer without words is a failure', async () => {

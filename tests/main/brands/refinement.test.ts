@@ -1,18 +1,17 @@
 import assert from 'node:assert/strict'
 import { before, mock, test } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import { currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { sanitizeRefinement } from '#main/brands/refinement/refinement-answer.ts'
-import { getDatabase } from '#main/core/database/database.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'
+import { whileDiskRefuses } from '../../support/refusing-disk.ts'
 import { until } from '../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
@@ -279,10 +278,7 @@ test('a refinement reaches the brand also when the disk takes nothing for a whil
   const release = openRouter.hold(CHAT_ROUTE)
   const refining = refine(id)
   await until(() => chats().length === 1)
-  getDatabase().exec('PRAGMA query_only = 1')
-  release()
-  await setTimeout(50)
-  getDatabase().exec('PRAGMA query_only = 0')
+  await whileDiskRefuses(release)
   assert.equal((await refining).brand.avoidList, 'gulls')
 })
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { sanitizeBrandColors } from '#shared/brands/brand-colors.ts'
 import { type BrandMedium, brandMedium } from '#shared/brands/brand-medium.ts'
 import type { BoardPlan } from '#shared/brands/brand-plan.ts'
@@ -42,7 +43,7 @@ export interface PlannedBatch extends BoardDirection {
 export async function writePlannedBatch(options: BatchOptions): Promise<PlannedBatch> {
   const { brandId, purpose, slotCount, request, styleLayer } = options
   const { plan, shots, facts } = await planBoard(brandId, purpose, slotCount, { request })
-  if (purpose === 'build') setBrandBoardPlan(brandId, plan)
+  if (purpose === 'build') await patientTransaction(() => setBrandBoardPlan(brandId, plan))
   const brief = await withPresentReferences(requireBrand(brandId))
 
   const medium = brandMedium(brief)
@@ -69,7 +70,7 @@ export async function writePlannedBatch(options: BatchOptions): Promise<PlannedB
   }
   const written = await gatePrompts(run, await runDepartments(run))
   // The desks and the gate have left their marks on its slots.
-  if (purpose === 'build') setBrandBoardPlan(brandId, plan)
+  if (purpose === 'build') await patientTransaction(() => setBrandBoardPlan(brandId, plan))
 
   const directions = plan.wantsLogo && brand.logoFileName ? written.map(withWantedLogo) : written
   const jobs = buildPanelJobs(directions, medium, shots)

@@ -1,4 +1,5 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { mediumMode } from '#shared/brands/brand-medium.ts'
@@ -49,9 +50,12 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<Mood
     }),
   )
   const { creativePlatform, illustrationSystem, jobs, renderingStyleLayer } = batch
-  const brand = updateBrand(id, { creativePlatform, illustrationSystem })
+  const brand = await patientTransaction(() => {
+    const directed = updateBrand(id, { creativePlatform, illustrationSystem })
+    prependBrandMoodImages(id, jobs)
+    return directed
+  })
   if (!brand) return []
-  prependBrandMoodImages(id, jobs)
   await runPanelJobs(brand, jobs, renderingStyleLayer)
   return jobs
 }

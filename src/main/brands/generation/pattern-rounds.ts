@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { namingLanguage } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -48,21 +49,18 @@ async function writeRound(brandId: string, count: number): Promise<BrandPattern[
   const language = namingLanguage(brand.language)
   const round = sanitizePatternRound(answer, palette, mark !== null, randomInt(SEED_LIMIT), language)
   const proposals = newIdeasFirst(round.proposals, listBrandPatterns(brandId)).slice(0, count)
-  const saved = savePatterns(
-    brandId,
-    proposals.map(({ name, why, use, recipe }) => ({
-      parentId: null,
-      source: 'ai',
-      name,
-      why,
-      use,
-      recipe: { ...recipe, logo: recipe.motif === 'logo' ? mark : null },
-    })),
-  )
-  setBrandPatternAssessment(brandId, {
-    verdict: round.verdict,
-    reason: round.reason,
-    createdAt: Date.now(),
+  const drafts = proposals.map(({ name, why, use, recipe }) => ({
+    parentId: null,
+    source: 'ai' as const,
+    name,
+    why,
+    use,
+    recipe: { ...recipe, logo: recipe.motif === 'logo' ? mark : null },
+  }))
+  const { verdict, reason } = round
+  const saved = await patientTransaction(() => {
+    setBrandPatternAssessment(brandId, { verdict, reason, createdAt: Date.now() })
+    return savePatterns(brandId, drafts)
   })
   trackTelemetry('create', { kind: 'pattern_ai' }, saved.length)
   return saved

@@ -90,7 +90,8 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
     const concept = await findConcept(brand, candidate, precedents)
     const { logoIdea, logoSummary } = concept
     const intent = precedents.base ? concept.intent : 'replace'
-    if (!change({ logoIdea, logoSummary, ...(intent && { intent }) })) return
+    const changes = { logoIdea, logoSummary, ...(intent && { intent }) }
+    if (!(await patientTransaction(() => change(changes)))) return
     // A logo that was drawn is stored with the candidate by then.
     const logo = await generateBrandLogo({
       brandId: brand.id,

@@ -1,4 +1,4 @@
-import { inTransaction } from '#main/core/database/database.ts'
+import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
@@ -24,12 +24,14 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         request: null,
         styleLayer: await moodboardBrandStyleLayer(brand),
       })
-      setBrandMoodboardResult(id, {
-        moodImages: batch.jobs,
-        imagePrompts: batch.directions.map(({ title, prompt }) => ({ title, prompt })),
-        creativePlatform: batch.creativePlatform,
-        illustrationSystem: batch.illustrationSystem,
-      })
+      await patientTransaction(() =>
+        setBrandMoodboardResult(id, {
+          moodImages: batch.jobs,
+          imagePrompts: batch.directions.map(({ title, prompt }) => ({ title, prompt })),
+          creativePlatform: batch.creativePlatform,
+          illustrationSystem: batch.illustrationSystem,
+        }),
+      )
       await runPanelJobs(brand, batch.jobs, batch.renderingStyleLayer)
       settleBuild(id)
     },

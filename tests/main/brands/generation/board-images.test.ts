@@ -17,6 +17,7 @@ import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'
+import { whileDiskRefuses } from '../../../support/refusing-disk.ts'
 import { until } from '../../../support/until.ts'
 
 const { openRouter } = await openBrandStudio()
@@ -214,6 +215,19 @@ test('four planned pictures are added for one order, and four more once it is no
   generateMoreBrandImages(id)
   await settled(id)
   assert.equal(board(id).length, 9)
+})
+
+test('pictures that were thought up reach the board also when the disk takes nothing for a while', async () => {
+  const { id } = brandWithBoard([moodImage('old')])
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'place' } }))
+  // The last look at the prompts.
+  openRouter.answerOnce(DECISIONS_ROUTE, () => {
+    void whileDiskRefuses()
+    return decisionAnswer({})
+  })
+  generateMoreBrandImages(id)
+  await settled(id)
+  assert.equal(board(id).length, 5)
 })
 
 test('a written request decides what is added, and whether it shows the logo', async () => {

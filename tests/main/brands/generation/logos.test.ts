@@ -15,6 +15,7 @@ import { MARKS } from '#stand-ins/marks.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
+import { whileDiskRefuses } from '../../../support/refusing-disk.ts'
 import { until } from '../../../support/until.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
@@ -151,6 +152,16 @@ test('a finished brand gets one more logo to choose from, new or made from anoth
   generateBrandLogoCandidate(id, 'Bolder', another.id)
   const { status, error } = await drawnCandidate(id)
   assert.deepEqual([status, error], ['failed', 'The logo model did not return a usable concept and intent.'])
+})
+
+test('a logo is drawn from its concept also when the disk takes nothing for a while', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const { id } = createBrand({ name: 'Salt' })
+  const release = openRouter.hold(CHAT_ROUTE)
+  generateBrandLogoCandidate(id, '')
+  await until(() => chats().length === 1)
+  await whileDiskRefuses(release)
+  assert.equal((await drawnCandidate(id)).status, 'completed')
 })
 
 test('a logo is only asked for where it can be made', () => {

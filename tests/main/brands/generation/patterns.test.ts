@@ -23,6 +23,8 @@ import type { PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'
+import { whileDiskRefuses } from '../../../support/refusing-disk.ts'
+import { until } from '../../../support/until.ts'
 
 const { openRouter, userData, chats } = await openBrandStudio()
 
@@ -121,6 +123,18 @@ test('a useless answer still gives patterns, and what cannot be stored is not pa
   await suggestBrandPatterns(full.id, 1)
   assert.equal(current(full).patterns.length, 60)
   assert.throws(() => createBrandPattern(full.id, dots, 'One more'), tooMany)
+})
+
+test('a round is stored also when the disk takes nothing for a while', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const brand = addBrand()
+  const release = openRouter.hold(CHAT_ROUTE)
+  const round = suggestBrandPatterns(brand.id)
+  await until(() => chats().length === 1)
+  await whileDiskRefuses(release)
+  const saved = await round
+  assert.equal(saved.length, 3)
+  assert.deepEqual(current(brand).patterns, saved)
 })
 
 test('only a symbol out of the generated logo may be repeated', async () => {

@@ -1,10 +1,8 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
-import { getDatabase } from '#main/core/database/database.ts'
 import { configureErrorRecovery } from '#main/core/error-recovery.ts'
 import {
   addOpenRouterKey,
@@ -12,10 +10,17 @@ import {
   listOpenRouterKeys,
 } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
-import { CHAT_ROUTE, chatAnswer, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
+import {
+  CHAT_ROUTE,
+  chatAnswer,
+  decisionAnswer,
+  DECISIONS_ROUTE,
+  MANAGEMENT_KEY,
+} from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { writeColumn } from '../../../support/brands.ts'
 import { openBridge } from '../../../support/bridge.ts'
+import { whileDiskRefuses } from '../../../support/refusing-disk.ts'
 import { until } from '../../../support/until.ts'
 
 const { openRouter, chats } = await openBrandStudio()
@@ -175,10 +180,7 @@ test('logos are drawn from their concepts also when the disk takes nothing for a
   const release = openRouter.hold(CHAT_ROUTE)
   assert.ok((await bridge.acceptBrandPalette(id)).ok)
   await until(() => chats().length > asked)
-  getDatabase().exec('PRAGMA query_only = 1')
-  release()
-  await setTimeout(50)
-  getDatabase().exec('PRAGMA query_only = 0')
+  await whileDiskRefuses(release)
   assert.deepEqual(await standstill(id), ['draft', 'logo_review'])
   assert.equal(chats().length, asked + 1)
 })
@@ -209,6 +211,21 @@ test('a round of logos that the last exit cut short is made again by a retry', a
     '2 completed',
     '2 completed',
   ])
+})
+
+test('a board is drawn as it was written also when the disk takes nothing for a while', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const id = addBrief({ logoFileName: 'logo.jpg' })
+  await bridge.generateBrand(id)
+  await standstill(id)
+  openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ world: { choice: 'place' } }))
+  // The last look at the prompts.
+  openRouter.answerOnce(DECISIONS_ROUTE, () => {
+    void whileDiskRefuses()
+    return decisionAnswer({})
+  })
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  assert.deepEqual(await standstill(id), ['done', 'complete'])
 })
 
 test('a retry draws only the pictures of the board that failed', async () => {
