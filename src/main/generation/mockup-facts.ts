@@ -11,7 +11,8 @@ import {
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { analyzerCall, brandsOf, type MockupAnalysis } from './mockup-analyzer.ts'
 
-const FACTS_MAX_TOKENS = 1_500
+/** Every word of a dense page is copied out, and models think out of the same budget: what it cuts short is paid for. */
+const FACTS_MAX_TOKENS = 4_000
 const MOCKUP_DECISION_TIMEOUT_MS = 10_000
 
 const FACTS_SYSTEM = `You describe ONE image for a mockup planner. State facts only, in English; do not propose scenes, do not praise.
