@@ -28,6 +28,8 @@ async function printPrompts(illustrationLevel: number): Promise<void> {
   await changeBrand(id)
   printQuestions(openRouter.requests)
   await close()
+  // What the brand still had under way would try to store its outcome for ever.
+  process.exit()
 }
 
 async function changeBrand(id: string): Promise<void> {
