@@ -115,11 +115,10 @@ export function briefOf(form: BrandForm, scoring: ArchetypeScoring): BrandBrief 
 }
 
 /** What the user has changed. An assistant may have stored something else of the brief meanwhile: that stays. */
-export function editedBrief(stored: BrandForm | null, form: BrandForm): BrandPatch {
+export function editedBrief(stored: BrandForm, form: BrandForm): BrandPatch {
   const brief = briefOf(form, scoreArchetypes(form.sliders))
-  const before = stored && briefOf(stored, scoreArchetypes(stored.sliders))
-  const isEdited = (field: keyof BrandBrief) =>
-    JSON.stringify(brief[field]) !== JSON.stringify(before?.[field])
+  const before = briefOf(stored, scoreArchetypes(stored.sliders))
+  const isEdited = (field: keyof BrandBrief) => JSON.stringify(brief[field]) !== JSON.stringify(before[field])
   const edited = Object.entries(brief).filter(
     // Moved sliders choose an archetype themselves, unless one comes with them.
     ([field]) => isEdited(field as keyof BrandBrief) || (field === 'archetype' && isEdited('sliders')),

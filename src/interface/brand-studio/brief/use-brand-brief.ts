@@ -135,8 +135,11 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   let briefSaves: Promise<boolean> = Promise.resolve(true)
 
   async function storeEdits(): Promise<boolean> {
+    // The form is empty until the brand has been read, and would wipe it.
+    if (!storedForm) return false
     const sent = copyOf(form)
-    const answer = await send(() => api.update(brandId, editedBrief(storedForm, form)))
+    const edits = editedBrief(storedForm, form)
+    const answer = await send(() => api.update(brandId, edits))
     if (!answer) return false
     storedForm = sent
     acceptBrand(answer.brand)
@@ -145,8 +148,9 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   /** Every step of the brief stores what was typed in it; so does the way out. */
   async function saveEdits(): Promise<void> {
+    if (!storedForm || workspace.isDeleted.value) return
     const isEdited = pendingLogo.value !== null || Object.keys(editedBrief(storedForm, form)).length > 0
-    if (isEdited && brand.value && !workspace.isDeleted.value) await saveBrief({ quiet: true })
+    if (isEdited) await saveBrief({ quiet: true })
   }
   onBeforeRouteLeave(saveEdits)
   // To another brand.
