@@ -173,3 +173,9 @@ test('what was asked for on a brand’s page is there after a look at another on
   answer()
   await page.getByRole('dialog').getByText('colors').waitFor()
 })
+
+test('pictures that an assistant has ordered appear on the open page of the brand', async () => {
+  await page.keyboard.press('Escape')
+  await page.evaluate((id) => window.appBridge.generateMoreBrand(id), typographer.id)
+  await page.locator('main img[draggable=true]').nth(3).waitFor()
+})

@@ -144,9 +144,11 @@ export function useBrandWorkspace(brandId: string) {
     runningOp.value = null
   }
 
-  // Whoever leaves the page now has read how the work ended: no other page tells them.
+  // Whoever leaves the page now has read how the work ended: no other page tells them. An assistant may have ordered it.
   const stopHearing = optionalBridge.onBrandSettled?.(({ id }) => {
-    if (id === brandId) polling.hurry()
+    if (id !== brandId) return
+    polling.start()
+    polling.hurry()
   })
 
   /** The style sheet of the inspiration is drawn beside everything else. */
