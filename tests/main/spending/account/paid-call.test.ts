@@ -1,7 +1,11 @@
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
 import { rmSync, writeFileSync } from 'node:fs'
+import http2, { type ServerHttp2Stream } from 'node:http2'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
+import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
@@ -177,6 +181,43 @@ test('a call without an answer may have been billed: its price is estimated', as
     const row = getGeneratedImage(result.logRowId)
     assert.deepEqual([row?.status, row?.costUsd, row?.costSource], ['failed', 0.01, 'estimated'])
     assert.ok(row?.settledAt)
+  }
+})
+
+test('the same holds over HTTP/2, which the real service speaks', async () => {
+  const { NGHTTP2_NO_ERROR, NGHTTP2_INTERNAL_ERROR, NGHTTP2_CANCEL } = http2.constants
+  const lost: ((stream: ServerHttp2Stream) => void)[] = [
+    (stream) => stream.close(NGHTTP2_NO_ERROR),
+    (stream) => stream.close(NGHTTP2_INTERNAL_ERROR),
+    (stream) => stream.session?.destroy(),
+    (stream) => {
+      stream.respond({ ':status': 200 })
+      stream.write('{"id": "gen-1", "choi', () => stream.close(NGHTTP2_CANCEL))
+    },
+  ]
+  let lose = lost[0]
+  const service = http2.createServer().on('stream', (stream) => {
+    stream.on('error', () => {}).resume()
+    stream.on('end', () => lose?.(stream as ServerHttp2Stream))
+  })
+  await once(service.listen(0, '127.0.0.1'), 'listening')
+  const usual = getGlobalDispatcher()
+  // Its types don't know the option yet.
+  const overHttp2 = new Agent({ useH2c: true } as object)
+  setGlobalDispatcher(overHttp2)
+  process.env['LUNET_OPENROUTER_ORIGIN'] = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  try {
+    for (lose of lost) {
+      const result = await runPaidCall(CALL, ask)
+      assert.ok(!result.ok)
+      assert.equal(result.errorCategory, 'timeout', result.error)
+      assert.equal(getGeneratedImage(result.logRowId)?.costSource, 'estimated')
+    }
+  } finally {
+    process.env['LUNET_OPENROUTER_ORIGIN'] = openRouter.origin
+    setGlobalDispatcher(usual)
+    await overHttp2.destroy()
+    service.close()
   }
 })
 
