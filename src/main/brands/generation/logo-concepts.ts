@@ -31,31 +31,35 @@ export interface LogoSteer {
   interpretRequest?: boolean
 }
 
-/** Up to `count` concepts; none when the model gave nothing usable. */
+/** Up to `count` concepts; none when the answer holds nothing usable. Throws when no model answered. */
 export async function craftLogoConcepts(
   stored: Brand,
   count = 1,
   wish: LogoSteer = {},
 ): Promise<LogoConcept[]> {
   const { interpretRequest = false } = wish
+  const brand = await withPresentReferences(stored)
+  const steer = { ...wish, current: await withPresentFile(wish.current) }
+  const content = await askConceptModel(brand, {
+    system: logoConceptSystemPrompt(count, interpretRequest),
+    user: buildUserPrompt(brand, sanitizeBrandColors(brand.colors), true) + logoSteerBlock(steer),
+    attachments: [...inspirationAttachments(brand), ...currentLogoAttachment(steer)],
+    taskLabel: 'Brand logo concept',
+    untitled: 'Brand logo',
+  })
+  return readAnswers(stored.id, content, count)
+    .map(readConcept)
+    .filter(({ logoIdea, intent }) => logoIdea && (intent || !interpretRequest))
+    .slice(0, count)
+}
+
+function readAnswers(brandId: string, content: string, count: number): unknown[] {
   try {
-    const brand = await withPresentReferences(stored)
-    const steer = { ...wish, current: await withPresentFile(wish.current) }
-    const content = await askConceptModel(brand, {
-      system: logoConceptSystemPrompt(count, interpretRequest),
-      user: buildUserPrompt(brand, sanitizeBrandColors(brand.colors), true) + logoSteerBlock(steer),
-      attachments: [...inspirationAttachments(brand), ...currentLogoAttachment(steer)],
-      taskLabel: 'Brand logo concept',
-      untitled: 'Brand logo',
-    })
     const answer: unknown = JSON.parse(content)
     const answered = count === 1 ? [answer] : isRecord(answer) ? answer['concepts'] : null
-    return (Array.isArray(answered) ? answered : [])
-      .map(readConcept)
-      .filter(({ logoIdea, intent }) => logoIdea && (intent || !interpretRequest))
-      .slice(0, count)
+    return Array.isArray(answered) ? answered : []
   } catch (error) {
-    console.error('[brand-logo:concept]', stored.id, failureOf(error).error)
+    console.error('[brand-logo:concept]', brandId, failureOf(error).error)
     return []
   }
 }

@@ -25,7 +25,6 @@ export async function runGuidedLogos(id: string, request: string | null = null):
     failed: (state, error) => afterFailedLogoRound(state, round, error),
     run: async ({ brand, state, store }) => {
       round = nextLogoRound(state)
-      // Concepts that fail don't say why.
       requireApiKey()
       const shown = state.logoCandidates.filter((logo) => logo.source === 'generated')
       const rejected = shown.flatMap((logo) => logo.logoIdea ?? [])

@@ -129,6 +129,24 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
   assert.equal(current(id).patterns.length, 3)
 })
 
+test('a round of logos that nobody thought up says what the call failed with', async () => {
+  const unusable = 'The logo model did not return three usable concepts.'
+  for (const [answer, reason] of [
+    [{ status: 402, body: { error: { message: 'Insufficient credits' } } }, 'Insufficient credits'],
+    [chatAnswer('no JSON'), unusable],
+  ] as const) {
+    const id = addBrief()
+    assert.ok((await bridge.generateBrand(id)).ok)
+    await standstill(id)
+    const [palette] = current(id).buildState.paletteProposals
+    assert.ok((await bridge.selectBrandPalette({ id, proposalId: palette?.id ?? '' })).ok)
+    openRouter.answerOnce(CHAT_ROUTE, answer)
+    assert.ok((await bridge.acceptBrandPalette(id)).ok)
+    await standstill(id)
+    assert.equal(current(id).buildState.error, reason)
+  }
+})
+
 test('what a model still answers for a build that was stopped changes nothing', async () => {
   const id = addBrief()
   for (const [answered, expected] of [
