@@ -3,8 +3,8 @@ import { computed, shallowReactive, watch } from 'vue'
 /** Each with the share of the window's width that it covers, in percent. */
 const takers = shallowReactive(new Map<symbol, () => number>())
 
-/** Something has its own buttons in the window's upper right corner, where the notices would cover them. */
-export const isCornerTaken = computed(() => takers.size > 0)
+/** Something has its own buttons where the notices would cover them: in the upper right corner, or beside a drawer. */
+export const isCornerTaken = computed(() => [...takers.values()].some((width) => width() === 0))
 /** Notices stand beside a drawer: what has gone wrong in it can be read there. */
 export const takenWidthPct = computed(() => Math.max(0, ...[...takers.values()].map((width) => width())))
 
