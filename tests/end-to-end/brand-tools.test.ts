@@ -101,7 +101,7 @@ test('pictures of the kept patterns are ordered, and the drawer makes room for t
   begin()
   await until(async () => {
     const { moodImages } = await storedBrand()
-    return moodImages?.filter(({ purpose }) => purpose === 'pattern').length === 2
+    return moodImages?.filter(({ purpose, fileName }) => purpose === 'pattern' && fileName).length === 2
   })
 })
 
