@@ -81,6 +81,8 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
   assert.equal(await rows.count(), 2)
 
   await openCanvas(own.id)
+  // Only a new node offers its recipes by itself.
+  await page.getByText('Choose a function').click()
   await page.getByRole('option', { name: 'Ink portrait' }).first().click()
   const tips = page.getByRole('dialog', { name: "What's new" })
   await tips.getByText('Rubber stamp').waitFor()

@@ -19,6 +19,8 @@ const MISSING: Record<string, string> = {
   'Style not found.': 'style',
   'Character not found.': 'character',
   'Source image not found.': 'image',
+  'Orchestration not found.': 'orchestration',
+  'Recipe not found.': 'recipe',
 }
 
 /**

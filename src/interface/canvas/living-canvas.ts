@@ -41,6 +41,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     edges,
     workCount: 0,
   })
+  const storedIds = new Set(known.nodes.map(({ id }) => id))
   const nodesById = computed(() => new Map(state.nodes.map((node) => [node.id, node])))
   const wiring = computed(() => wiringOf(state.edges))
   const { saveStatus, hasUnsaved, scheduleSave, flushSave, stopSaving } = createCanvasSaving(() =>
@@ -159,6 +160,8 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
 
   return {
     id: stored.id,
+    /** Whether it was made since the document was opened. */
+    isNew: (node: CanvasNode) => !storedIds.has(node.id),
     get title() {
       return state.title
     },
