@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
@@ -32,7 +33,9 @@ export function usePatternDrawers({ brandId, brand, readBrand, acceptBrand }: Br
 
   patternRounds
     .underwayFor(brandId)
-    ?.then(() => readBrand())
+    // Not before the page has read the brand itself: only the latest reading counts, and the brief waits for that one.
+    ?.then(() => until(brand).toBeTruthy())
+    .then(() => readBrand())
     .then((record) => record && acceptBrand(record))
     // Told by the page that asked.
     .catch(() => {})

@@ -32,6 +32,6 @@ function briefHistory(brief: string, instruction: string): string {
 
 /** Whether two layouts, as they were read from the store, are the same in every respect. */
 export function isSameLayout(one: SocialTemplate, other: SocialTemplate | undefined): boolean {
-  // One from an early version gets a new id with each reading.
+  // The same drawing under another id is no other layout.
   return Boolean(other) && JSON.stringify({ ...one, id: '' }) === JSON.stringify({ ...other, id: '' })
 }
