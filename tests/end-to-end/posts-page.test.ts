@@ -62,8 +62,13 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await editor.getByRole('button', { name: 'Refine' }).click()
   await editor.getByText('does not have enough credit').waitFor()
   assert.equal(await instruction.inputValue(), 'A bigger headline')
-  await editor.getByRole('button', { name: 'Close' }).first().click()
-  await editor.waitFor({ state: 'hidden' })
+  for (const isLeft of [false, true]) {
+    await editor.getByRole('button', { name: 'Close' }).first().click()
+    await editor.waitFor({ state: 'hidden' })
+    if (isLeft) break
+    await made.click()
+    assert.equal(await instruction.inputValue(), 'A bigger headline', 'the words wait')
+  }
 
   await button('Select').click()
   await page.getByRole('checkbox', { name: `Select ${name}` }).click()

@@ -1,4 +1,4 @@
-import { computed, nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
 import { useEventListener } from '@vueuse/core'
 import { isTypedInto } from '#interface/base/text-field.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
@@ -113,8 +113,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     else if (waited && !waits) picturesLanded.value = true
   })
 
-  /** The words for the next change. */
-  const instruction = ref('')
+  /** The words for the next change of each post: they wait while its editor is closed. */
+  const instructions = reactive(new Map<string | null, string>())
+  const instruction = computed({
+    get: () => instructions.get(postId.value) ?? '',
+    set: (words) => void instructions.set(postId.value, words),
+  })
   const changesAllFormats = ref(false)
   /** Formats that were added last: the first that is ready will be shown. */
   let added: string[] = []
@@ -122,10 +126,9 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   watch(open, (isOpen) => (isOpen ? begin() : leave()), { immediate: true })
 
   function begin(): void {
-    work.forget()
     const edited = input.mode === 'edit' ? input.creations.find(({ id }) => id === input.creationId) : null
+    if (!edited || edited.id !== postId.value) work.forget()
     postId.value = edited?.id ?? null
-    instruction.value = ''
     added = []
     selection.clear()
     const wishes = edited
@@ -175,7 +178,8 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       if (!post.value || !run?.error || before?.error !== null || run.startedAt !== before.startedAt) return
       const asked = work.latest.value
       if (run.kind === 'generate') form.restore(post.value.id).catch(notifyError)
-      else if (run.kind === 'refine' && asked?.kind === 'refine') instruction.value ||= asked.text
+      else if (run.kind === 'refine' && asked?.kind === 'refine' && work.isOwn(post.value))
+        instruction.value ||= asked.text
     },
   )
   // Deleted elsewhere.
@@ -255,7 +259,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       { kind: 'refine', text },
       () => store.refine({ id, format: format.value, instruction: text, allFormats }),
       (refined) => {
-        instruction.value = ''
+        instructions.delete(id)
         tell.updated(refined)
       },
     )
