@@ -90,6 +90,20 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   assert.deepEqual(consoleErrors, [])
 })
 
+test('the logo of a refined page turns with the book, and can be read on either paper', async () => {
+  await sheet('cover').hover()
+  await sheet('cover').getByRole('button', { name: 'Refine this page with AI' }).click()
+  await page.getByPlaceholder('full-width photo').fill('Open on Sunday')
+  await page.getByPlaceholder('full-width photo').press('Control+Enter')
+  await sheet('cover').getByText('Open on Sunday').waitFor()
+  const logoDrawing = () => sheet('cover').locator('.bb-ai-page .bb-logo').getAttribute('src')
+  const onLight = await logoDrawing()
+  await drawer.getByRole('button', { name: 'Dark version' }).click()
+  await until(async () => (await logoDrawing()) !== onLight)
+  await drawer.getByRole('button', { name: 'Light version' }).click()
+  await until(async () => (await logoDrawing()) === onLight)
+})
+
 test('a page by a hostile model runs nothing, loads nothing and stays on its sheet', async () => {
   const outside = 'https://outside.example'
   const taken = `document.title='taken'`
