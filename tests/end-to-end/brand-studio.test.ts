@@ -93,6 +93,17 @@ test('what is changed on the board is there after the next opening', async () =>
   )
 })
 
+test('a page opens at its top, however far the last one was scrolled', async () => {
+  const scrollTop = () => page.getByRole('main').evaluate((main) => main.scrollTop)
+  const board = page.url()
+  await page.locator('main img[draggable=true]').last().scrollIntoViewIfNeeded()
+  assert.ok((await scrollTop()) > 0)
+  await page.getByRole('link', { name: 'Settings' }).first().click()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  assert.equal(await scrollTop(), 0)
+  await page.goto(board)
+})
+
 test('what was typed in the brief is there after a look at another page', async () => {
   await button('Change brief').click()
   await page.getByRole('textbox', { name: 'Avoid' }).fill('wheat ears')
@@ -170,8 +181,9 @@ test('what was asked for on a brand’s page is there after a look at another on
   await page.keyboard.press('Enter')
   await lookAway()
   await button('Refine with AI').click()
+  assert.equal(await page.getByRole('textbox', { name: 'Refine with AI' }).inputValue(), 'Warmer colours')
   answer()
-  await page.getByRole('dialog').getByText('colors').waitFor()
+  await page.getByRole('dialog').getByRole('status').waitFor()
 })
 
 test('pictures that an assistant has ordered appear on the open page of the brand', async () => {

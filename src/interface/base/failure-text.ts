@@ -39,6 +39,7 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const missing = `errors.missing.${MISSING[error]}`
   if (messageExists(missing)) return translate(missing)
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
+  if (error.startsWith('The brand changed while refining')) return translate('brands.refine.changedMeanwhile')
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')

@@ -1,6 +1,6 @@
-import { ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import type { BrandRefinementAnswer, BrandRefinementField } from '#bridge/brand-refinement.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { keptFailureText, useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
@@ -9,6 +9,8 @@ import { lastingRequests } from '../lasting-requests.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 const refinements = lastingRequests<BrandRefinementAnswer>()
+/** What was typed for each brand: a refinement that fails after its page was left is asked for again with it. */
+const wishes = reactive(new Map<string, string>())
 
 interface RefinementOutcome {
   reply: string
@@ -25,7 +27,10 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   const { notifyError } = useNotify()
 
   const isOpen = ref(false)
-  const wish = ref('')
+  const wish = computed({
+    get: () => wishes.get(brandId) ?? '',
+    set: (text) => void wishes.set(brandId, text),
+  })
   /** Stays until the next refinement that worked. */
   const outcome = shallowRef<RefinementOutcome | null>(null)
 
@@ -49,7 +54,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
     try {
       const answer = await request
       if (!answer.ok) {
-        tell(answer.error)
+        tell(answer)
         return false
       }
       brief.fillForm(answer.brand)
@@ -60,7 +65,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
         regenerateSuggested,
         restartSuggested,
       }
-      if (logoError) tell(logoError)
+      if (logoError) tell(keptFailureText(logoError))
       return true
     } catch (error) {
       tell(error)

@@ -115,7 +115,7 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
     isDeciding.value = true
     try {
       const saved = await saveLogoUpload(file)
-      if (!saved.ok) return notifyError(saved.error)
+      if (!saved.ok) return notifyError(saved)
       if (!saved.logoSvgFileName) return notifyError(translate('brands.guided.svgOnly'))
       await run(() => api.setUploadedLogoCandidate(brandId, saved.fileName, saved.logoSvgFileName))
     } catch (error) {
