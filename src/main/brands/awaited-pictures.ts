@@ -1,7 +1,7 @@
 import { BRAND_WORK_LOST_ERROR, type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
 import { tellOfBoardPicture } from './board-news.ts'
-import { updateBrandMoodImage } from './brand-board.ts'
-import { finalizeBrandStatus } from './brand-status.ts'
+import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
+import { settleBrand } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 import { setBrandReview } from './build-results.ts'
@@ -9,8 +9,10 @@ import { setBrandReview } from './build-results.ts'
 /** Gives a paid picture to its place on the board, if that still waits for it. */
 export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {
   const image = getBrand(brandId)?.moodImages?.find(({ id }) => id === imageId)
-  if (!image || image.fileName) return
-  updateBrandMoodImage(brandId, { ...image, status: 'completed', fileName, error: null })
+  if (!image) return
+  const { earlier: _, ...awaited } = image.failedRedo ?? image
+  if (awaited.fileName) return
+  updateBrandMoodImage(brandId, { ...awaited, status: 'completed', fileName, error: null })
   if (image.error === BRAND_WORK_LOST_ERROR) settleFoundBoard(brandId)
   tellOfBoardPicture(brandId)
 }
@@ -24,7 +26,7 @@ function settleFoundBoard(brandId: string): void {
   if (isWhole && buildState && wasCutShortAt(buildState, 'moodboard_generating')) {
     setBrandBuildState(brandId, { ...buildState, stage: 'complete', error: null, updatedAt: Date.now() })
   }
-  finalizeBrandStatus(brandId)
+  settleBrand(brandId, { error: redoFailure(moodImages ?? []) })
 }
 
 /** Gives a paid logo to the candidate that it was drawn for. */

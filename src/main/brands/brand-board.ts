@@ -25,11 +25,22 @@ export function updateBrandMoodImage(id: string, image: MoodImage): void {
   writeBrandRow(id, { mood_images: JSON.stringify(images), updated_at: Date.now() })
 }
 
-/** Why none of the ordered pictures came; null as soon as there is one. */
+/** What the board shows of a picture that couldn't be drawn: after a redo, the one that stood there before. */
+export function failedPicture({ earlier, ...image }: MoodImage, error: string): MoodImage {
+  if (earlier) return { ...earlier, error, failedRedo: image }
+  return { ...image, status: 'failed', fileName: null, error }
+}
+
+/** Why one of the pictures is still the earlier one. Its tile doesn't say so, unlike that of a failed picture. */
+export function redoFailure(images: readonly MoodImage[]): string | null {
+  return images.find(({ status, error }) => status === 'completed' && error)?.error ?? null
+}
+
+/** Why none of the ordered pictures came, or why one wasn't redone; null when all is well or shown by the tiles. */
 export function orderFailure(id: string, ordered: readonly Pick<MoodImage, 'id'>[]): string | null {
   const images = readMoodImages(id)?.filter((image) => ordered.some((one) => one.id === image.id)) ?? []
   const isLost = images.every((image) => image.status === 'failed')
-  return isLost ? (images[0]?.error ?? null) : null
+  return isLost ? (images[0]?.error ?? null) : redoFailure(images)
 }
 
 /** Null when there is no such brand. */

@@ -45,6 +45,8 @@ export function getBrandSnapshot(id: string): BrandSnapshot | null {
   const cache = readBrandEssenceCache(id)
   return {
     ...kept,
+    // A picture that is being drawn again travels as it was.
+    moodImages: kept.moodImages?.map((image) => image.earlier ?? image) ?? null,
     discoveryState: getBrandDiscoveryState(id),
     styleEssence: cache?.essence ?? null,
     styleEssenceHash: cache?.hash ?? null,

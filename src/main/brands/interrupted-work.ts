@@ -9,8 +9,9 @@ import {
   type MoodImage,
 } from '#shared/brands/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
+import { failedPicture } from './brand-board.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
-import { finalizeBrandStatus, setBrandStatus } from './brand-status.ts'
+import { setBrandStatus, settleBrand } from './brand-status.ts'
 import { setBrandBuildState, setBrandInspiration } from './brand-writers.ts'
 
 interface StoredWork {
@@ -98,7 +99,11 @@ function settleInterruptedWork({ id, status, images, buildState }: StoredWork): 
   if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
   if (images.length === 0 || (step && step !== 'moodboard_generating')) {
     setBrandStatus(id, 'error', BRAND_WORK_LOST_ERROR)
-  } else finalizeBrandStatus(id)
+  } else {
+    // Its tile shows the earlier picture again, and so not that the redo was lost.
+    const lostRedo = images.some((image) => image.status === 'processing' && image.earlier)
+    settleBrand(id, { error: lostRedo ? BRAND_WORK_LOST_ERROR : null })
+  }
   return lostImages
 }
 
@@ -112,6 +117,5 @@ function withLostLogos(state: BrandBuildState): BrandBuildState {
 }
 
 function failLostImage(image: MoodImage): MoodImage {
-  if (image.status !== 'processing') return image
-  return { ...image, status: 'failed', fileName: null, error: BRAND_WORK_LOST_ERROR }
+  return image.status === 'processing' ? failedPicture(image, BRAND_WORK_LOST_ERROR) : image
 }

@@ -86,7 +86,12 @@ export interface MoodImage {
   prompt: string
   status: 'processing' | 'completed' | 'failed'
   fileName: string | null
+  /** On a completed picture: why its last redo failed. */
   error: string | null
+  /** While the picture is drawn again: what stood there, and stands there again should that fail. */
+  earlier?: MoodImage
+  /** The redo that failed. Its picture may have been paid for, and turn up at the next start. */
+  failedRedo?: MoodImage
   kind?: 'clean' | 'applied' | 'identity'
   aspect?: string
   useLogo?: boolean

@@ -3,9 +3,9 @@ import { patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
-import { orderFailure, updateBrandMoodImage } from '../brand-board.ts'
+import { failedPicture, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
-import { finalizeBrandStatus, setBrandStatus } from '../brand-status.ts'
+import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
@@ -36,6 +36,8 @@ export function regenerateBrandMoodImage(
   requireApiKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
   updateBrandMoodImage(brandId, panel.image)
+  // The page tells of a failure that it didn't know of before.
+  if (brand.status === 'done') setBrandStatus(brandId, 'done')
   void redoOneImage(brand, panel)
   return getBrand(brandId)
 }
@@ -47,13 +49,18 @@ async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
     const message = errorMessage(error, 'Image generation failed.', 'brand-image')
-    await patientTransaction(() =>
-      updateBrandMoodImage(brand.id, { ...panel.image, status: 'failed', error: message }),
-    )
+    await patientTransaction(() => updateBrandMoodImage(brand.id, failedPicture(panel.image, message)))
   }
-  await patientTransaction(() => {
-    if (!isBrandGenerationActive(brand.id)) finalizeBrandStatus(brand.id)
-  })
+  await patientTransaction(() => settleRedo(brand.id, panel.image.id))
+}
+
+function settleRedo(id: string, imageId: string): void {
+  const brand = getBrand(id)
+  if (!brand) return
+  const image = findMoodImage(brand, imageId)
+  const error = redoFailure(image ? [image] : [])
+  if (!isBrandGenerationActive(id)) settleBrand(id, { error })
+  else if (error) setBrandStatus(id, brand.status, error)
 }
 
 /** Draws every picture of the board again, each on its own model. */
@@ -125,7 +132,8 @@ function findRedoModel(image: MoodImage, modelId: string | null): BrandImageMode
 }
 
 /** The same picture once more, with the brand's logo and the references as they are now. */
-function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageModel): Panel {
+function prepareMoodImageRedo(brand: Brand, shown: MoodImage, model: BrandImageModel): Panel {
+  const { failedRedo: _, ...image } = shown
   const wantsLogo = image.useLogo ?? (image.kind !== 'clean' && brand.logoFileName !== null)
   const logoReferenceFileName = wantsLogo ? brand.logoFileName : null
   const referenceFileNames = redoReferences(image, wantsLogo, logoReferenceFileName)
@@ -133,6 +141,7 @@ function prepareMoodImageRedo(brand: Brand, image: MoodImage, model: BrandImageM
     image: {
       ...image,
       ...drawnBy(model, image.aspect ?? aspectForSlot(1)),
+      ...(image.status === 'completed' && { earlier: { ...image, error: null } }),
       useLogo: logoReferenceFileName !== null,
       referenceFileNames,
       logoReferenceFileName,

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
+import { getBrandSnapshot } from '#main/brands/brand-snapshots.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import {
@@ -11,9 +12,10 @@ import {
 } from '#main/brands/generation/board-redo.ts'
 import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
 import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { type Brand, BRAND_WORK_LOST_ERROR, type MoodImage } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, decisionAnswer, DECISIONS_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'
@@ -50,6 +52,7 @@ function brandWithBoard(images: readonly MoodImage[]): Brand {
 }
 
 const board = (id: string) => getBrand(id)?.moodImages ?? []
+const isSettled = ({ status }: MoodImage) => status !== 'processing'
 const settled = (id: string) =>
   until(() => getBrand(id)?.status === 'done' || getBrand(id)?.status === 'error')
 
@@ -186,6 +189,47 @@ test('the whole board is drawn again, without what the user took off it meanwhil
     board(id).map((image) => [image.id, image.status, image.fileName === 'b.png']),
     [['b', 'completed', false]],
   )
+})
+
+test('what a failed redo should have replaced stays on the board, and the brand says why', async () => {
+  const pictures = [moodImage('a', { model: GPT }), moodImage('b', { model: GEMINI })]
+  const { id } = brandWithBoard(pictures)
+  const shown = () => board(id).map(({ status, fileName, model }) => [status, fileName, model])
+  const content = shown()
+  const redos = [() => regenerateBrandMoodImage(id, 'a', GEMINI), () => regenerateBrandImages(id)]
+  for (const redo of redos) {
+    openRouter.setCredits(0)
+    redo()
+    assert.equal(getBrand(id)?.generationError, null)
+    await until(() => getBrand(id)?.status === 'done' && board(id).every(isSettled))
+    assert.deepEqual(shown(), content)
+    assert.ok(getBrand(id)?.generationError)
+  }
+  openRouter.setCredits(50)
+  regenerateBrandImages(id)
+  await settled(id)
+  assert.equal(getBrand(id)?.generationError, null)
+  for (const { fileName, error, earlier, failedRedo } of board(id)) {
+    assert.match(fileName ?? '', /^brand-/)
+    assert.deepEqual([error, earlier, failedRedo], [null, undefined, undefined])
+  }
+})
+
+test('a redo that the last exit cut short leaves the earlier picture, until its own turns up after all', async () => {
+  const { id } = brandWithBoard([moodImage('a', { model: GPT })])
+  const finish = openRouter.hold(IMAGES_ROUTE)
+  regenerateBrandMoodImage(id, 'a', GEMINI)
+  await until(() => openRouter.requestsTo(IMAGES_ROUTE).length > 0)
+  assert.equal(getBrandSnapshot(id)?.moodImages?.[0]?.fileName, 'a.png', 'a pack takes what is there')
+
+  failOrphanedBrandWork()
+  const [kept] = board(id)
+  assert.deepEqual([kept?.status, kept?.fileName, kept?.model], ['completed', 'a.png', GPT])
+  assert.deepEqual([getBrand(id)?.status, getBrand(id)?.generationError], ['done', BRAND_WORK_LOST_ERROR])
+  finish()
+  await until(() => board(id)[0]?.model === GEMINI)
+  assert.match(board(id)[0]?.fileName ?? '', /^brand-/)
+  assert.equal(getBrand(id)?.generationError, null)
 })
 
 test('pictures can be added while others are drawn, and the last one settles the brand', async () => {
