@@ -1,6 +1,9 @@
-import type { Brand, BrandBuildState, BrandStatus } from '#shared/brands/brands.ts'
-
-const ALL_IMAGES_FAILED = 'All moodboard images failed to generate.'
+import {
+  ALL_BRAND_IMAGES_FAILED,
+  type Brand,
+  type BrandBuildState,
+  type BrandStatus,
+} from '#shared/brands/brands.ts'
 
 /** What is known of a brand when a piece of work on it ends. */
 export interface EndedWork {
@@ -22,7 +25,7 @@ export function brandOutcome(work: EndedWork): { status: BrandStatus; error: str
   if (othersRun) return { status: isDrawing ? 'images_pending' : 'generating', error: null }
   if (error !== null && !wasFinished(work)) return { status: 'error', error }
   const isLost = board.length > 0 && board.every((image) => image.status === 'failed')
-  return isLost ? { status: 'error', error: ALL_IMAGES_FAILED } : { status: 'done', error }
+  return isLost ? { status: 'error', error: ALL_BRAND_IMAGES_FAILED } : { status: 'done', error }
 }
 
 /** A finished brand stays one when an order fails: what it had can still be used and shared. */

@@ -15,6 +15,8 @@ export const BUSY_STATUSES: readonly BrandStatus[] = ['generating', 'images_pend
 
 /** The error of everything that an exit of the studio has cut short. */
 export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
+/** The error of a brand that has no picture at all; each of them knows its own. */
+export const ALL_BRAND_IMAGES_FAILED = 'All moodboard images failed to generate.'
 
 /** One brand with everything that hangs off it: a copy as it stood when it was read. */
 export interface Brand {
