@@ -25,7 +25,7 @@ const line = (target: string) => {
 }
 const own = createOrchestration({
   title: 'Own',
-  nodes: [image, recipeNode('own', 420, null)],
+  nodes: [image, recipeNode('own', 420, null), recipeNode('gone', -480, 'deleted')],
   edges: [line('own')],
 })
 const mockups = createOrchestration({
@@ -81,12 +81,18 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
   assert.equal(await rows.count(), 2)
 
   await openCanvas(own.id)
-  // Only a new node offers its recipes by itself.
-  await page.getByText('Choose a function').click()
-  await page.getByRole('option', { name: 'Ink portrait' }).first().click()
   const tips = page.getByRole('dialog', { name: "What's new" })
   await tips.getByText('Rubber stamp').waitFor()
   await tips.getByRole('button', { name: 'Close' }).click()
+  const choose = (id: string) => page.locator(`[data-id=${id}]`).getByText('Choose a function').click()
+  const missing = page.getByText('Recipe no longer available')
+  await missing.waitFor()
+  await choose('gone')
+  await page.getByRole('option', { name: /^Style/ }).click()
+  await missing.waitFor({ state: 'detached' })
+  // Only a new node offers its recipes by itself.
+  await choose('own')
+  await page.getByRole('option', { name: 'Ink portrait' }).first().click()
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await page.locator('.vue-flow__node-output img').waitFor()
   assert.match(orderedPrompts().at(-1) ?? '', /^Everything in ink\./)
