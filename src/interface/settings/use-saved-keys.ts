@@ -21,7 +21,7 @@ export function useSavedKeys() {
     try {
       const answer = await listKeys()
       if (answer.ok) keys.value = answer.keys
-      else notifyError(answer.error)
+      else notifyError(answer)
     } catch (error) {
       notifyFailure(error, 'settings.api.loadKeysFailed')
     } finally {
@@ -34,7 +34,7 @@ export function useSavedKeys() {
     try {
       const answer = await request()
       if (!answer.ok) {
-        notifyError(answer.error)
+        notifyError(answer)
         return false
       }
     } catch (error) {

@@ -28,7 +28,7 @@ export function useClaudeExtension() {
       const answer = await (state.value === 'current'
         ? bridge.openClaudeDesktop()
         : bridge.installMcpBundle())
-      if (!answer.ok) notifyError(answer.error)
+      if (!answer.ok) notifyError(answer)
     } catch (cause) {
       notifyError(cause)
     } finally {

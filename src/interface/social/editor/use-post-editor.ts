@@ -186,7 +186,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   watch(post, async (now, before) => {
     if (now || !before || before.id !== postId.value || !open.value) return
     const answer = await store.getCreation(before.id)
-    if (!answer.ok) notifyError(answer.error)
+    if (!answer.ok) notifyError(answer)
     open.value = false
   })
 
@@ -320,7 +320,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     const { id } = post.value ?? {}
     if (!id) return
     const answer = await store.dismissRun(id)
-    if (!answer.ok) notifyError(answer.error)
+    if (!answer.ok) notifyError(answer)
   }
 
   async function exportPost(): Promise<void> {
