@@ -20,6 +20,8 @@ const { page } = await studio.open()
 // The whole board in sight, as far as it is shown before somebody asks for the older pictures.
 await page.setViewportSize({ width: 1400, height: 2400 })
 await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
+// The start page, which goes meanwhile, has pictures too.
+await page.getByRole('heading', { name: 'Mood board' }).waitFor()
 const tiles = page.locator('main img[draggable=true]')
 await tiles.first().waitFor()
 const shown = await tiles.evaluateAll((images) => images.map((image) => image.getAttribute('src')))

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { median } from './limits.ts'
 
-const ROUNDS = 15
+const ROUNDS = 25
+/** The browser clears the page that was reloaded away after a second, and holds up the new one meanwhile. */
+const LEAVING_MS = 1200
 
 interface Screen {
   route: string
@@ -35,7 +37,7 @@ async function measure(page: Page, opening: Opening): Promise<number> {
   await page.evaluate(() => (location.hash = '#/settings'))
   await page.reload()
   await page.getByRole('heading', { name: 'Settings' }).waitFor()
-  await page.waitForTimeout(500)
+  await page.waitForTimeout(LEAVING_MS)
   return page.evaluate(timeToPaint, opening)
 }
 
