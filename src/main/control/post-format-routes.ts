@@ -1,5 +1,5 @@
 import { transformImageOrThrow } from '#main/media/image-transforms.ts'
-import { approveSocialCreation } from '#main/social/writing/adapt-post.ts'
+import { approveSocialCreation, formatsToLayOut } from '#main/social/writing/adapt-post.ts'
 import {
   buildSocialAdaptationBrief,
   type CompositionReference,
@@ -14,6 +14,7 @@ import {
 import { writeSocialCreationFormat } from '#main/social/writing/written-posts.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import { POST_INSTRUCTIONS_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { isRecord } from '#shared/records.ts'
@@ -104,27 +105,37 @@ async function describeReference({ line, attachment }: CompositionReference) {
 
 /** Approves the first format, and has the others laid out after it. */
 export const routeBrandSocialFormatApprove = answeringBody(async (body, { response }) => {
-  const { id } = creationFromBody(body)
-  if (refuseOverMcpRate(response)) return
+  const post = creationFromBody(body)
+  if (refuseLayingOut(response, post)) return
   answerWork(
     response,
-    await orRefuse('Could not approve the post.', () => approveSocialCreation(id), socialErrorCode),
+    await orRefuse('Could not approve the post.', () => approveSocialCreation(post.id), socialErrorCode),
   )
 })
 
 export const routeBrandSocialFormatLayOut = answeringBody(async (body, { response }) => {
-  const { id } = creationFromBody(body)
+  const post = creationFromBody(body)
   const formats = formatsFromBody(body, 'Use ids from get_brand_posts, or add a custom size first.')
-  if (refuseOverMcpRate(response)) return
+  if (refuseLayingOut(response, post, formats)) return
   answerWork(
     response,
     await orRefuse(
       'Could not lay the formats out.',
-      () => layOutSocialCreationFormats(id, formats),
+      () => layOutSocialCreationFormats(post.id, formats),
       socialErrorCode,
     ),
   )
 })
+
+/** A post whose formats are all laid out is approved for nothing: that needs a key, as in the window, but no credit. */
+function refuseLayingOut(
+  response: RouteContext['response'],
+  post: SocialCreation,
+  added: readonly string[] = [],
+): boolean {
+  const isFree = formatsToLayOut(post, added).length === 0 && getActiveOpenRouterKey()
+  return !isFree && refuseOverMcpRate(response)
+}
 
 /** Counts the request only when there was something to do. */
 function answerWork(response: RouteContext['response'], post: SocialCreation): void {

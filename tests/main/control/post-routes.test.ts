@@ -9,7 +9,7 @@ import { finishRun, startRun } from '#main/social/creation-runs.ts'
 import { getSocialCreation, insertSocialCreation } from '#main/social/social-creations.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
 import { deleteOpenRouterKey, listOpenRouterKeys } from '#main/spending/account/openrouter-keys.ts'
-import { peekMcpRate, recordMcpRequest } from '#main/spending/account/spend-guard.ts'
+import { peekMcpRate, recordKnownBalance, recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import type { AgentPost } from '#shared/control/agent-posts.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
@@ -126,6 +126,18 @@ test('each post model writes a post of its own, for one request of the assistant
   assert.equal(stored.body['reviewing'], false)
   assert.match(String(stored.body['reviewError']), /^Request limit reached.*Wait \d+s/)
   assert.equal((await ask('/brand/social', order)).status, 429)
+})
+
+test('without credit a post can be approved whose formats are all laid out', async () => {
+  const layouts = { portrait: postLayout() }
+  const { id } = insertSocialCreation(socialPost({ brandId, layouts, approved: false }))
+  const post = { brandId, templateId: id }
+  recordKnownBalance({ usd: 0, of: 'account' })
+  const approved = await ask('/brand-social-format/approve', post)
+  const paid = await ask('/brand-social-format/lay-out', { ...post, formats: ['square'] })
+  recordKnownBalance(null)
+  assert.deepEqual([approved.status, postIn(approved.body).approved, paid.status], [202, true, 402])
+  assert.deepEqual(getSocialCreation(id)?.formats, ['portrait'])
 })
 
 test('what cannot be done with a post is refused in words that help', async () => {

@@ -45,7 +45,7 @@ export function startFormatAdaptations(
   const post = requireIdlePost(id)
   if (reference) assertSocialFormatReference(reference, post)
   requireDesign(post)
-  const missing = post.formats.slice(1).filter((format) => !post.layouts[format])
+  const missing = formatsToLayOut(post)
   if (missing.length === 0) return approve(post)
   const started = startRun(id, 'formats', null)
   void carryOutRun(id, { label: 'formats', fallback: ADAPTATION_FAILED }, async () => {
@@ -57,6 +57,14 @@ export function startFormatAdaptations(
     if (failures.length > 0) throw new Error(failures.join('; '))
   })
   return started
+}
+
+/** Those that an approval pays for. `added` come into the post before it. */
+export function formatsToLayOut(
+  { formats, layouts }: SocialCreation,
+  added: readonly string[] = [],
+): string[] {
+  return [...new Set([...formats, ...added])].slice(1).filter((format) => !layouts[format])
 }
 
 /** New formats of an approved post are laid out at once; those of another one wait for its approval. */

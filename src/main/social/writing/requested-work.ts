@@ -4,7 +4,7 @@ import { announcePost, carryOutRun, startRun } from '../creation-runs.ts'
 import { updateSocialCreation } from '../social-creations.ts'
 import { getSocialCreationBySourcePost, getSocialCreation } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
-import { addSocialCreationFormats, approveSocialCreation } from './adapt-post.ts'
+import { addSocialCreationFormats, approveSocialCreation, formatsToLayOut } from './adapt-post.ts'
 import { requireKey } from './create-post.ts'
 import { finishedFormats, requireFinishedLayout } from './refine-post.ts'
 import { reviewCreationLayout } from './review-layout.ts'
@@ -42,8 +42,7 @@ export async function layOutSocialCreationFormats(
   const added = wanted.filter((format) => !post.formats.includes(format))
   const extended = added.length > 0 ? await addSocialCreationFormats(id, added) : post
   if (isSocialPostBusy(extended)) return extended
-  const isComplete = extended.formats.slice(1).every((format) => extended.layouts[format])
-  return extended.approved && isComplete ? extended : approveSocialCreation(id)
+  return extended.approved && formatsToLayOut(extended).length === 0 ? extended : approveSocialCreation(id)
 }
 
 /** A post of the brand, by its own id or by the one that it had in an earlier version. */
