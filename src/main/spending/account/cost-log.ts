@@ -136,6 +136,17 @@ function completeRow(rowId: string): void {
   if (changes > 0) broadcastGenerationSettled(rowId, 'completed')
 }
 
+/**
+ * For a call that was never sent. True when its order was given up while it waited, and may have been given anew: then it
+ * costs nothing, and must not be sent any more.
+ */
+export function closeGivenUpRow(rowId: string): boolean {
+  const { changes } = statement(
+    "UPDATE generated_images SET settled_at = ? WHERE id = ? AND status <> 'processing'",
+  ).run(Date.now(), rowId)
+  return changes > 0
+}
+
 export function broadcastGenerationSettled(id: string, status: GenerationStatus): void {
   afterCommit(() => {
     for (const error of broadcast('generation:settled', { id, status })) {

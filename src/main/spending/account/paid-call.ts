@@ -13,6 +13,7 @@ import {
 } from '#shared/account/openrouter-errors.ts'
 import {
   applyOpenRouterUsage,
+  closeGivenUpRow,
   finalizeOpenRouterLogRow,
   insertOpenRouterLogRow,
   type OpenRouterLogContext,
@@ -86,6 +87,9 @@ async function runGuarded(
     broadcastGuardTripped(request.source, 'queued', `Waiting for a free slot (${queued} in queue).`),
   )
   try {
+    if (closeGivenUpRow(logRowId)) {
+      return { ok: false, logRowId, orderId, error: 'Nobody waits for it any more.', errorCategory: null }
+    }
     // While the call waited, the user may have paused, changed the key or spent the balance.
     const apiKey = getActiveOpenRouterKey()
     const gatesNow = checkCurrentSendConditions(sendConditions(request, apiKey))

@@ -313,6 +313,29 @@ test('a pause during the wait for a slot still stops the call', async () => {
   assert.equal(getDatabase().prepare('SELECT COUNT(*) AS n FROM generated_images').get()?.['n'], 1)
 })
 
+test('an order that was given up while it waited for a slot is neither sent nor billed', async () => {
+  const sent = openRouter.requests.length
+  for (let taken = 0; taken < 20; taken += 1) await acquireSlot()
+  const waiting = [runPaidCall(CALL, ask), runPaidCall(CALL, ask)]
+  const ids = getDatabase()
+    .prepare('SELECT id FROM generated_images')
+    .all()
+    .map((row) => String(row['id']))
+  for (const id of ids) markGenerationClientTimeout(id)
+  assert.ok(deleteGeneratedImage(ids[1] ?? '').ok)
+  for (let taken = 0; taken < 20; taken += 1) releaseSlot()
+  for (const result of await Promise.all(waiting)) assert.equal(result.ok, false)
+  assert.equal(openRouter.requests.length, sent)
+  await reconcileUnsettledGenerations()
+  assert.deepEqual(
+    ids.map(getGeneratedImage).map((row) => [row?.status, row?.costUsd]),
+    [
+      ['failed', null],
+      ['dismissed', null],
+    ],
+  )
+})
+
 test('without a key nothing is spent', async () => {
   for (const key of listOpenRouterKeys()) await deleteOpenRouterKey(key.id)
   const result = await runPaidCall(CALL, ask)
