@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict'
 import type { ReceivedRequest } from '#stand-ins/stand-in.ts'
 
 interface ChatMessage {
@@ -20,4 +21,11 @@ export function readChatRequest({ json }: ReceivedRequest): {
     user: textOf(),
     images: (user ?? []).flatMap((part) => part.image_url?.url ?? []),
   }
+}
+
+/** Models that think before they answer do it within the same budget. Without an answer they are paid all the same. */
+export function assertRoomToThink(request: ReceivedRequest | undefined): void {
+  assert(request)
+  const { max_tokens: budget } = request.json as { max_tokens: number }
+  assert.ok(budget >= 4_000, `The model may only write ${budget} tokens.`)
 }

@@ -14,8 +14,8 @@ Rules:
 - Reply with the title only.`
 
 const PROMPT_MAX_CHARS = 1_500
-const TITLE_MAX_TOKENS = 500
-const TITLE_TIMEOUT_MS = 20_000
+/** Nobody waits for a title, and one that comes too late is billed as well. */
+const TITLE_TIMEOUT_MS = 60_000
 const ORCHESTRATION_TITLE_MAX_CHARS = 40
 /** A title is rather cut within a word than left this short. */
 const SHORTEST_CUT = 12
@@ -36,7 +36,6 @@ export async function suggestOrchestrationTitle(prompt: unknown): Promise<string
     {
       system: ORCHESTRATION_TITLE_SYSTEM_PROMPT,
       user: text,
-      maxTokens: TITLE_MAX_TOKENS,
       timeoutMs: TITLE_TIMEOUT_MS,
     },
     (reply) => {

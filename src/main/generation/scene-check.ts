@@ -9,7 +9,6 @@ import { creativeStores } from './creative-stores.ts'
 import { normalizeReferencePayload } from './generation-references.ts'
 
 const SCENE_THINK_TIMEOUT_MS = 45_000
-const SCENE_THINK_MAX_TOKENS = 800
 /** Small enough to keep the wait before a batch short. */
 const SCENE_THINK_IMAGE_BOX = 768
 const CACHE_LIMIT = 50
@@ -90,7 +89,6 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
         fileName,
         maxDimension: SCENE_THINK_IMAGE_BOX,
       })),
-      maxTokens: SCENE_THINK_MAX_TOKENS,
       timeoutMs: SCENE_THINK_TIMEOUT_MS,
     },
     normalizeSceneNotes,

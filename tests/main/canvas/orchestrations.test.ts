@@ -17,6 +17,7 @@ import { emptyGlobals } from '#shared/canvas/canvas-document.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../support/bridge.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
+import { assertRoomToThink } from '../../support/chat-requests.ts'
 
 const { openRouter } = await openBrandStudio()
 migrateOrchestrations()
@@ -91,6 +92,7 @@ test('a canvas is named by a paid call, which fails in the log too when it names
 
   const named = await bridge.suggestOrchestrationTitle('a red fox asleep in fresh snow, seen from above')
   assert.deepEqual(named, { ok: true, title: 'Red Fox Asleep' })
+  assertRoomToThink(openRouter.requestsTo(CHAT_ROUTE)[0])
 
   openRouter.answerOnce(CHAT_ROUTE, chatAnswer('"..."'))
   const unnamed = await bridge.suggestOrchestrationTitle('a red fox')

@@ -10,7 +10,7 @@ import { remember, sceneNotesForGeneration } from '#main/generation/scene-check.
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { CHAT_ROUTE, chatAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
-import { readChatRequest } from '../../support/chat-requests.ts'
+import { assertRoomToThink, readChatRequest } from '../../support/chat-requests.ts'
 import { openSpendingStudio } from '../../support/spending.ts'
 
 const { openRouter, close } = await openSpendingStudio()
@@ -45,6 +45,7 @@ test('the same picture started twice is checked once, with its references in ord
 
   const [check, ...more] = checks()
   assert.equal(more.length, 0)
+  assertRoomToThink(openRouter.requestsTo(CHAT_ROUTE)[0])
   assert.equal(
     check?.user,
     'User prompt:\nThe cat under the lamp in the rain\n\nReference images attached below, in order: Ref 1, Ref 2.',

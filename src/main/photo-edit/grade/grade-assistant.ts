@@ -12,7 +12,6 @@ import { COLOUR_KEYS, NUMBER_KEYS, SETTINGS } from './grade-settings.ts'
 import { describeGradeStats, type GradeStats, measureLibraryImage } from './grade-statistics.ts'
 
 const MODEL_IMAGE_SIDE = 768
-const ANSWER_MAX_TOKENS = 3000
 /** For each model that is asked. */
 const ANSWER_TIMEOUT_MS = 90_000
 const NOTE_LIMIT = 300
@@ -49,7 +48,6 @@ async function suggest(sent: unknown, source: 'ui' | 'mcp') {
       type: 'json_schema',
       jsonSchema: { name: 'colour_grade', strict: true, schema: ANSWER_SCHEMA },
     },
-    maxTokens: ANSWER_MAX_TOKENS,
     timeoutMs: ANSWER_TIMEOUT_MS,
     preferWeb: false,
     tier: 'tier_fast',

@@ -15,6 +15,7 @@ import {
   postToOpenRouter,
 } from './openrouter-requests.ts'
 
+/** Also for short answers: reasoning counts as well, and what is cut off before the first word is billed. */
 const DEFAULT_MAX_TOKENS = 5_000
 const DEFAULT_TIMEOUT_MS = 60_000
 const DEFAULT_WEB_RESULTS = 3
