@@ -23,6 +23,8 @@ export interface PostInPack {
   name: string
   /** Where only one of its formats is wrong: the id, or the name of a format that a user has made. */
   format?: string
+  /** Where that format has more layers than a pack can carry. */
+  layers?: { count: number; max: number }
 }
 
 /** What a request channel answers: the payload beside `ok`, or how the request failed. */

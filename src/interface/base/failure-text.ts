@@ -30,7 +30,8 @@ const MISSING: Record<string, string> = {
  */
 export function failureText(cause: unknown, fallback = translate('common.error')): string {
   const { error, errorCategory, reason, post } = readFailure(cause)
-  if (post) return `${placeInPack(post)} ${error}`
+  if (post)
+    return `${placeInPack(post)} ${post.layers ? translate('errors.tooManyLayers', post.layers) : error}`
   // All that a request says when nothing answered it.
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []

@@ -1,3 +1,4 @@
+import type { PostInPack } from '#bridge/ipc-result.ts'
 import { isRecord, textOrEmpty, textStart } from '#shared/records.ts'
 import { SOCIAL_CUSTOM_FORMAT_LIMITS, SOCIAL_FORMATS } from '#shared/social/social-formats.ts'
 import { sanitizeSocialLook, type SocialLook } from '#shared/social/social-look.ts'
@@ -39,6 +40,7 @@ export interface PortableCustomFormat {
 const MAX_POSTS = 1000
 const MAX_FOLDERS = 1000
 const MAX_FORMATS = 128
+/** Fewer than a post can have. Every studio that takes in packs refuses one with more, so none may be written. */
 const MAX_LAYERS = 15
 const MAX_KEY_LENGTH = 128
 const MAX_NAME_LENGTH = 1000
@@ -114,7 +116,10 @@ function readPost(value: unknown, known: KnownKeys): PortablePost {
   }
   const read = Object.entries(layouts).map(([format, layout]) => {
     const complaint = complaintAboutLayout(layout, format, known)
-    if (complaint) throw new UnfitPost(complaint, { name, format: known.formats.get(format) ?? format })
+    if (complaint) {
+      const post = { name, format: known.formats.get(format) ?? format }
+      throw new UnfitPost(complaint, { ...post, ...excessLayers(layout) })
+    }
     return [format, sanitizeSocialCreationLayout(layout, format)] as const
   })
   return { name, formats, layouts: Object.fromEntries(read), approved, look, folderKey }
@@ -142,6 +147,13 @@ function complaintAboutLayout(layout: unknown, key: string, { formats }: KnownKe
   const pinned = layers.filter(({ type }) => type === 'image').map(({ fileName }) => fileName)
   const isSafe = pinned.every((name) => name === undefined || isSafeMediaName(textOrEmpty(name)))
   return isSafe ? null : 'The pack has an unsafe image name.'
+}
+
+/** The one fault that a post of this studio can have, and that people can mend. */
+function excessLayers(layout: unknown): Pick<PostInPack, 'layers'> {
+  const layers = isRecord(layout) ? layout['layers'] : null
+  const count = Array.isArray(layers) ? layers.length : 0
+  return count > MAX_LAYERS ? { layers: { count, max: MAX_LAYERS } } : {}
 }
 
 function isPoolEntry(name: unknown): boolean {

@@ -132,7 +132,7 @@ test('posts that are still being made, or too rich to travel, are refused before
   assert.deepEqual(await bridge.socialExportPack([spring, rich]), {
     ok: false,
     error: 'The pack has an invalid layout.',
-    post: { name: 'Rich', format: 'portrait' },
+    post: { name: 'Rich', format: 'portrait', layers: { count: 16, max: 15 } },
   })
 })
 
