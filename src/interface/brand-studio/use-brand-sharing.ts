@@ -26,8 +26,7 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
       ? answer.creations.filter((creation) => creation.brandId === brandId).length
       : 0
     isSharing.value = false
-    // Without any, it means only that the pack has room for a large board.
-    includePosts.value = answer?.ok === true && postCount.value === 0
+    includePosts.value = false
     shareOpen.value = true
   }
 

@@ -42,13 +42,15 @@ export const BRAND_PACK_FORMAT = 'corvane.brand-pack'
 export const BRAND_PACK_VERSION = 3
 /** From here on, posts measure their corners by the shorter side. */
 const BRAND_PACK_RADIUS_UNIT_VERSION = 2
-/** Of a brand without its social posts. */
+/** Of a pack without a section for posts. */
 const MAX_BRAND_FILES = 80
+const NO_POSTS: PortableSocial = { posts: [], folders: [], customFormats: [] }
 
+/** `mayBeLarge` gives a brand with many files an empty section for posts: packs with one have room for them. */
 export async function buildBrandPack(
   id: string,
   appVersion: string,
-  { includePosts = false }: { includePosts?: boolean } = {},
+  { includePosts = false, mayBeLarge = false }: { includePosts?: boolean; mayBeLarge?: boolean } = {},
 ): Promise<PackBuildResult<{ skippedPosts: string[] }>> {
   try {
     const snapshot = getBrandSnapshot(id)
@@ -56,10 +58,14 @@ export async function buildBrandPack(
     if (snapshot.status !== 'done') {
       throw new Error('Only a finished brand can be exported. Wait for generation to complete.')
     }
-    const { social, skippedPosts } = includePosts ? buildBrandSocial(id) : { social: null, skippedPosts: [] }
-    const names = [...brandMediaNames(snapshot), ...(social ? portableSocialFileNames(social) : [])]
+    const { social: posts, skippedPosts } = includePosts
+      ? buildBrandSocial(id)
+      : { social: null, skippedPosts: [] }
+    const names = [...brandMediaNames(snapshot), ...(posts ? portableSocialFileNames(posts) : [])]
     const { files, payload, missing } = await collectPackMedia(names)
-    if (!social && files.length > MAX_BRAND_FILES) throw new Error('The pack contains too many files.')
+    const needsRoom = !posts && files.length > MAX_BRAND_FILES
+    if (needsRoom && !mayBeLarge) throw new Error('The pack contains too many files.')
+    const social = needsRoom ? NO_POSTS : posts
     const manifest: PackManifest & { brand: object; social?: PortableSocial } = {
       format: BRAND_PACK_FORMAT,
       version: BRAND_PACK_VERSION,

@@ -16,6 +16,7 @@ export function registerBrandPacksIpc(handle: Handle): void {
         const { id, includePosts } = isRecord(sent) ? sent : { id: sent }
         const pack = await buildBrandPack(readId(id), appVersion(), {
           includePosts: includePosts === true,
+          mayBeLarge: true,
         })
         if (!pack.ok) return pack
         const exportedPath = await savePack('brand', pack)

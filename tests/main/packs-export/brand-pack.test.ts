@@ -213,6 +213,21 @@ test('a brand travels without the files that are gone or are not what their name
   assert.deepEqual([lost?.status, lost?.error], ['failed', 'Image file was missing at export.'])
 })
 
+test('a brand with a large board travels whole, also without its posts', async () => {
+  setMediaDirectory(home)
+  const names = Array.from({ length: 90 }, (_, index) => `gen-large-${index}.png`)
+  for (const name of names) writeFileSync(join(home, name), FILES['gen-1.png'])
+  const { id } = createBrand({ name: 'Large' })
+  updateBrand(id, { moodImages: names.map((fileName) => moodImage(fileName, { fileName })) })
+  setBrandStatus(id, 'done')
+  insertSocialCreation(socialPost({ name: 'Private', brandId: id }))
+  assert.ok((await bridge.exportBrand(id)).ok)
+  newMediaFolder('large')
+  const arrived = await importBrand()
+  assert.equal(arrived.moodImages?.filter(({ fileName }) => fileName).length, names.length)
+  assert.ok(!listSocialCreations().some(({ brandId }) => brandId === arrived.id))
+})
+
 test('only a finished brand travels, and closing the dialog is no mistake', async () => {
   setMediaDirectory(home)
   const { id } = createBrand({ name: 'Draft' })
