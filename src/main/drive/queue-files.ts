@@ -53,7 +53,7 @@ function wakeLater(): void {
   }
 }
 
-/** Answers the names that were new to the queue. A brand's logo takes its drawing along. */
+/** Answers the names that were new to the queue. */
 export function queueGeneratedFile(
   image: FinishedImage,
   fileName: string,
@@ -62,11 +62,16 @@ export function queueGeneratedFile(
   const [brandId, ...others] = image.brandIds
   const ownFolder = getSetting(DRIVE_SETTING_FOLDER_LAYOUT) === 'brand' && others.length === 0 && brandId
   const folderScope = ownFolder ? brandScope(ownFolder) : ROOT_SCOPE
-  const drawing = brandLogoSvgSibling(fileName)
-  const hasDrawing = drawing !== null && drawing !== fileName && isMediaFile(drawing)
-  return [fileName, ...(hasDrawing ? [drawing] : [])].filter((name) =>
+  return withDrawing(fileName).filter((name) =>
     insertUpload({ generationId: image.id, fileName: name, category, folderScope }),
   )
+}
+
+/** A brand's logo takes its drawing along. */
+export function withDrawing(fileName: string): string[] {
+  const drawing = brandLogoSvgSibling(fileName)
+  const hasDrawing = drawing !== null && drawing !== fileName && isMediaFile(drawing)
+  return [fileName, ...(hasDrawing ? [drawing] : [])]
 }
 
 export function announceQueued(fileNames: readonly string[]): void {

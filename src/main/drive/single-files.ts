@@ -15,6 +15,7 @@ import {
   isPlainBasename,
   queueGeneratedFile,
   recordedName,
+  withDrawing,
 } from './queue-files.ts'
 import { findUpload, forgetEndedUpload, restartEndedUpload, uploadStatuses } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
@@ -27,18 +28,24 @@ export function syncDriveFile(fileName: unknown): StatusAnswer {
   if (isDisconnecting() || !getAccountSummary()) return fail('not_connected')
   const known = findUpload(fileName)
   if (known?.status && known.status !== 'failed') return { ok: true, status: known.status }
-  if (known) {
-    restartEndedUpload(known.id)
-    announceQueued([fileName])
-  } else {
+  if (!known) {
     const category = driveCategoryForFileName(fileName)
     const image = eligibleRef(fileName)
     if (!category || !image || !isMediaFile(fileName)) return fail('not_eligible')
     announceQueued(queueGeneratedFile(image, fileName, category))
   }
+  announceQueued(withDrawing(fileName).filter(sendAgain))
   wakeDriveWorker()
   broadcastDriveStatus()
   return { ok: true, status: 'pending' }
+}
+
+/** For what has failed, or lies in the drive of an earlier account. Answers whether it was so. */
+function sendAgain(fileName: string): boolean {
+  const upload = findUpload(fileName)
+  const isEnded = upload !== null && (upload.status === null || upload.status === 'failed')
+  if (isEnded) restartEndedUpload(upload.id)
+  return isEnded
 }
 
 /** Looks whether a file that was sent is still there. One that is gone can be sent again. */

@@ -333,6 +333,20 @@ test('what lies in the drive of an earlier account can be sent to the new one', 
   assert.deepEqual(syncDriveFile('gen-1.png'), { ok: true, status: 'done' })
 })
 
+test('a logo that is sent to another account takes its drawing along', async () => {
+  makePicture('brand-logo-1.svg', '<svg/>')
+  send('brand-logo-1.jpg')
+  await sent('brand-logo-1.jpg', 'brand-logo-1.svg')
+  await disconnectDrive()
+  await signIn({ account: JONAS })
+  assert.deepEqual(syncDriveFile('brand-logo-1.jpg'), { ok: true, status: 'pending' })
+  await sent('brand-logo-1.jpg', 'brand-logo-1.svg')
+  assert.deepEqual(
+    inDrive('brand-logo-1.svg').map(({ owner }) => owner),
+    [MIRA, JONAS],
+  )
+})
+
 test('when Google ends the access all files wait, people hear of it once, and a new sign-in sends them', async () => {
   google.endAccess(MIRA)
   const names = ['gen-1.png', 'gen-2.png', 'gen-3.png']
