@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isQuitting } from '#desktop/life-cycle.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { hasRoomFor, holdReserve } from '#main/media/disk-room.ts'
@@ -57,6 +58,15 @@ export type PaidCallOutcome = { ok: true } | { ok: false; error: string }
  * service's parsed answer. Fails only when the log itself can't be written.
  */
 export async function runPaidCall(
+  request: PaidCallRequest,
+  execute: (apiKey: string) => Promise<unknown>,
+): Promise<PaidCallResult> {
+  const result = await runForItsKind(request, execute)
+  // The next start takes the work that it was for as cut short, and offers it again.
+  return result.ok || !isQuitting() ? result : new Promise(() => {})
+}
+
+async function runForItsKind(
   request: PaidCallRequest,
   execute: (apiKey: string) => Promise<unknown>,
 ): Promise<PaidCallResult> {

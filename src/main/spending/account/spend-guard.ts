@@ -1,3 +1,4 @@
+import { isQuitting } from '#desktop/life-cycle.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { createSlots } from '#main/core/call-slots.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
@@ -18,6 +19,7 @@ import { isFiniteNumber, isRecord } from '#shared/records.ts'
 export type DenialReason =
   | 'no_key'
   | 'paused'
+  | 'closing'
   | 'model_missing'
   | 'catalogue_empty'
   | 'model_disabled'
@@ -59,6 +61,8 @@ export function checkBeforeSend(input: SendCheckInput): SendCheck {
 /** What may have changed while a call waited for its slot. */
 export function checkCurrentSendConditions(input: SendCheckInput): SendCheck {
   if (!input.hasApiKey) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+  // Nobody would get what was paid for.
+  if (isQuitting()) return deny('closing', null, 'The studio was closed before this was sent.')
   if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
   const model = checkModel(input.modelId, input)
   return model.ok ? checkBalance(input.estimatedCostUsd) : model

@@ -5,7 +5,9 @@ import http2, { type ServerHttp2Stream } from 'node:http2'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici'
+import { endApplication } from '#desktop/life-cycle.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
@@ -340,4 +342,23 @@ test('without a key nothing is spent', async () => {
   for (const key of listOpenRouterKeys()) await deleteOpenRouterKey(key.id)
   const result = await runPaidCall(CALL, ask)
   assert.ok(!result.ok && result.errorCategory === 'no_key')
+})
+
+// The last one: from then on this process counts as ending.
+test('while the studio ends, nothing more is bought', async (context) => {
+  await addOpenRouterKey(STAND_IN_KEY)
+  const sent = openRouter.requests.length
+  for (let taken = 0; taken < 20; taken += 1) await acquireSlot()
+  const waiting = runPaidCall(CALL, ask)
+  const [{ id } = { id: null }] = getDatabase().prepare('SELECT id FROM generated_images').all()
+  context.mock.method(process, 'exit', () => {})
+  const ended = endApplication()
+  releaseSlot()
+  // What they belong to is interrupted: nobody hears of a failure.
+  const answered = await Promise.race([waiting, runPaidCall(CALL, ask), wait(300, 'nobody')])
+  await ended
+  assert.equal(answered, 'nobody')
+  assert.equal(openRouter.requests.length, sent)
+  assert.equal(failOrphanedGenerations(), 0)
+  assert.equal(getGeneratedImage(String(id))?.costUsd, null)
 })
