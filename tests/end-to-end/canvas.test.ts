@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { setSetting } from '#main/core/database/settings.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -71,6 +72,22 @@ test('a prompt on three models asks before it spends, and goes on while nobody l
   const wanted = MODELS.flatMap((model) => Array.from({ length: RUNS }, () => model))
   assert.deepEqual(models.toSorted(), wanted.toSorted())
   assert.deepEqual(await page.evaluate(nodesOverOthers), [])
+})
+
+test('what the palette adds lies on nothing else, and is seen', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  await nodes('prompt').waitFor()
+  for (const name of ['Image', 'Prompt', 'Prompt', 'Prompt', 'Prompt']) {
+    await page.getByRole('button', { name, exact: true }).first().click()
+    const sheet = await page.locator('.vue-flow').boundingBox()
+    await until(async () => {
+      const added = await page.locator('.vue-flow__node.selected').boundingBox()
+      if (!sheet || !added) return false
+      return added.y >= sheet.y && added.y + added.height <= sheet.y + sheet.height
+    })
+    assert.deepEqual(await page.evaluate(nodesOverOthers), [])
+  }
 })
 
 test('the keyboard alone adds a reference from its port, fills it, and runs the prompt', async () => {
