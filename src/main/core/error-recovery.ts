@@ -24,7 +24,8 @@ export function createErrorRecovery(refresh: Refresh, clock: () => number = Date
   let startedAt = 0
   let running = false
   return () => {
-    if (last && (running || clock() - startedAt < RECOVERY_INTERVAL_MS)) return last
+    // The clock may have been set back.
+    if (last && (running || Math.abs(clock() - startedAt) < RECOVERY_INTERVAL_MS)) return last
     startedAt = clock()
     running = true
     last = new Promise<void>((resolve) => {

@@ -43,8 +43,9 @@ export function forgetOrder(fingerprint: string): void {
   recentOrders.delete(fingerprint)
 }
 
+/** Also those of the future: the clock was set back, and nobody knows their age. */
 function forgetOldOrders(now: number): void {
   for (const [fingerprint, order] of recentOrders) {
-    if (now - order.at > DEDUPE_WINDOW_MS) recentOrders.delete(fingerprint)
+    if (Math.abs(now - order.at) > DEDUPE_WINDOW_MS) recentOrders.delete(fingerprint)
   }
 }

@@ -153,7 +153,8 @@ export function checkMcpRate(source: GenerationSource, now = Date.now()): SendCh
 }
 
 export function peekMcpRate(now = Date.now()): SendCheck {
-  while (mcpRequests[0] !== undefined && mcpRequests[0] < now - MCP_REQUEST_WINDOW_MS) mcpRequests.shift()
+  // Also those of the future: the clock was set back.
+  while (Math.abs(now - (mcpRequests[0] ?? now)) > MCP_REQUEST_WINDOW_MS) mcpRequests.shift()
   const [oldest = now] = mcpRequests
   if (mcpRequests.length < MCP_REQUEST_LIMIT) return PASS
   const minutes = MCP_REQUEST_WINDOW_MS / 60_000

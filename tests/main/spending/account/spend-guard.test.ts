@@ -62,6 +62,14 @@ test("an assistant's requests are limited, a person's are not", () => {
   assert.equal(checkMcpRate('mcp', start + 300_001).ok, true)
 })
 
+test('a clock that is set back blocks nobody for hours', () => {
+  const [late, early] = [7_200_000, 1_000]
+  rememberOrder('the same', ['job'], late)
+  assert.equal(findRecentOrder('the same', early), null)
+  while (checkMcpRate('mcp', late).ok);
+  assert.equal(checkMcpRate('mcp', early).ok, true)
+})
+
 test('an identical order is remembered for eight seconds', () => {
   const order = { modelId: ' a/b ', prompt: 'A cat', referenceFileNames: ['1.png', '2.png'] }
   const fingerprint = requestFingerprint(order)
