@@ -3,6 +3,8 @@ import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { modelSupportsNativeTransparency } from '#main/core/maker/admin-models.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { checkBalance } from '#main/spending/account/spend-guard.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { normalizeGenerationSource } from '#shared/generation/generation-records.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
@@ -18,6 +20,8 @@ import { sceneNotesForGeneration } from './scene-check.ts'
 export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
   // A sleeping or distant disk is woken here, where nothing but this request waits for it.
   await access(getMediaDirectory()).catch(() => {})
+  // The user may have topped up since the balance was read, or the key's limit may have begun anew.
+  if (!checkBalance(null).ok) await refreshAccountCredits().catch(() => {})
   const wantsTransparency = given.transparentBgColor != null
   const transparentNative =
     wantsTransparency && modelSupportsNativeTransparency(trimmedText(given.modelId) ?? '')

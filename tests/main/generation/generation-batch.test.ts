@@ -6,10 +6,11 @@ import sharp from 'sharp'
 import { setCreativeStores } from '#main/generation/creative-stores.ts'
 import { type PreparedBatchRequest, startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { deleteGeneratedImage } from '#main/generation/generation-board.ts'
+import { prepareGenerationRequest } from '#main/generation/generation-request.ts'
 import { readGeneratedImageRow, type GeneratedImageRow } from '#main/generation/generation-records.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
-import { setGenerationPaused } from '#main/spending/account/spend-guard.ts'
+import { recordKnownBalance, setGenerationPaused } from '#main/spending/account/spend-guard.ts'
 import {
   NATIVE_TRANSPARENT_DIRECTIVE,
   transparentBackgroundDirective,
@@ -61,6 +62,13 @@ test('a request that cannot become images says why and leaves no record', async 
     events.map(({ channel }) => channel),
     ['generation:guard-tripped'],
   )
+})
+
+test('an account that was topped up draws again at once', async () => {
+  recordKnownBalance({ usd: 0, of: 'account' })
+  const answer = startGenerationBatch(await prepareGenerationRequest({ ...REQUEST, prompt: 'A paid cat' }))
+  assert.ok(answer.ok, answer.ok ? '' : answer.error)
+  await finishedRecords(answer.jobIds)
 })
 
 test('the number of images is brought into its bounds', async () => {
