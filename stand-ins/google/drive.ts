@@ -171,6 +171,12 @@ export function createDrive(accounts: GoogleAccounts, origin: () => string): Goo
         return describe(file)
       }),
       'POST /upload/drive/v3/files': authorised(upload),
+      'PATCH /upload/drive/v3/files/*': authorised(({ path, body }, owner) => {
+        const file = find(idIn(path), owner)
+        if (!file) return notFound(idIn(path))
+        file.content = body
+        return describe(file)
+      }),
       'PUT /upload/drive/v3/files': takePiece,
     },
   }

@@ -16,6 +16,7 @@ import { connectAccount } from './sign-in.ts'
 import {
   failOpenUploads,
   forgetEndedUpload,
+  restartChangedUploads,
   restartFailedUploads,
   uploadsWithoutFile,
 } from './upload-queue.ts'
@@ -37,6 +38,7 @@ export async function connectDrive(titles: unknown): Promise<StatusAnswer> {
   if (!result.ok) return fail(result.code)
   endOfflinePause()
   await ensureRootFolder()
+  restartChangedUploads()
   startDriveWorker()
   broadcastDriveStatus()
   return { ok: true, status: getDriveStatus() }

@@ -41,5 +41,10 @@ export function migrateDriveSync(): void {
      CREATE INDEX IF NOT EXISTS idx_drive_uploads_due ON drive_uploads (status, next_attempt_at);
      CREATE INDEX IF NOT EXISTS idx_drive_uploads_generated ON drive_uploads (generated_image_id)`,
   )
-  addMissingColumns('drive_uploads', { reserved_account_sub: 'TEXT' })
+  addMissingColumns('drive_uploads', {
+    reserved_account_sub: 'TEXT',
+    // How often the file has changed here, and how often it had when it was sent.
+    changes: 'INTEGER NOT NULL DEFAULT 0',
+    sent_changes: 'INTEGER NOT NULL DEFAULT 0',
+  })
 }

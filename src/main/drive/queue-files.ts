@@ -18,7 +18,7 @@ import { brandScope } from './drive-folders.ts'
 import { broadcastDriveStatus } from './drive-status.ts'
 import { isDriveConfigured } from './google-client.ts'
 import { ROOT_SCOPE } from './known-folders.ts'
-import { insertUpload } from './upload-queue.ts'
+import { insertUpload, noteChangedFile, restartChangedUploads } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 
 /** Every new picture comes by here. What goes wrong is ours alone: the picture is made. */
@@ -72,6 +72,14 @@ export function withDrawing(fileName: string): string[] {
   const drawing = brandLogoSvgSibling(fileName)
   const hasDrawing = drawing !== null && drawing !== fileName && isMediaFile(drawing)
   return [fileName, ...(hasDrawing ? [drawing] : [])]
+}
+
+/** What lies in the drive stays as it is here, also while new files aren't sent by themselves. */
+export function renewUpload(fileName: string): void {
+  noteChangedFile(fileName)
+  const restarted = restartChangedUploads()
+  announceQueued(restarted)
+  if (restarted.length > 0) wakeDriveWorker()
 }
 
 export function announceQueued(fileNames: readonly string[]): void {

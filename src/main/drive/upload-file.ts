@@ -74,6 +74,28 @@ export async function multipartUpload(request: UploadRequest): Promise<UploadRes
   return { kind: 'conflict' }
 }
 
+/** The file keeps its id, its name and its place. In one piece: only drawings change after they were sent. */
+export async function replaceContent(
+  fileId: string,
+  path: string,
+  mimeType: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const content = await readFile(path)
+  const response = await driveFetch(
+    driveUpload(`/${encodeURIComponent(fileId)}?uploadType=media&fields=id`),
+    {
+      method: 'PATCH',
+      headers: { 'content-type': mimeType },
+      body: content,
+      signal,
+      timeoutMs: driveRequestTimeoutMs(content.length),
+    },
+  )
+  if (!response.ok) throw await errorFromResponse(response, 'content update')
+  await dropAnswer(response)
+}
+
 /** Piece by piece: whatever the file's size, no more than one of them is in memory. */
 export async function resumableUpload(request: UploadRequest, size: number): Promise<UploadResult> {
   const file = await open(request.path)

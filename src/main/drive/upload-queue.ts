@@ -10,7 +10,11 @@ export interface QueuedUpload {
   folder_scope: string
   reserved_file_id: string | null
   reserved_account_sub: string | null
+  /** The id that the file got in the drive once it was there. */
+  drive_file_id: string | null
   attempts: number
+  changes: number
+  sent_changes: number
 }
 
 export interface NewUpload {
@@ -51,10 +55,18 @@ export function nextDueAt(): number | null {
   return typeof row?.['due'] === 'number' ? row['due'] : null
 }
 
-export function markUploadDone(id: string, driveFileId: string): void {
+/** `sentChanges` is what `changes` was before the file was read. One that has changed on its way waits again. */
+export function markUploadDone(id: string, driveFileId: string, sentChanges = 0): void {
   statement(
-    `UPDATE drive_uploads SET status = 'done', drive_file_id = ?, last_error = NULL, updated_at = ? WHERE id = ?`,
-  ).run(driveFileId, Date.now(), id)
+    `UPDATE drive_uploads SET status = IIF(changes = ?, 'done', 'pending'), drive_file_id = ?, sent_changes = ?,
+       last_error = NULL, updated_at = ? WHERE id = ?`,
+  ).run(sentChanges, driveFileId, sentChanges, Date.now(), id)
+}
+
+export function noteChangedFile(fileName: string): void {
+  statement(`UPDATE drive_uploads SET changes = changes + 1 WHERE source = 'media' AND file_name = ?`).run(
+    fileName,
+  )
 }
 
 /** It waits again, as if nothing had been tried. */
@@ -123,6 +135,16 @@ export function restartFailedUploads(): number {
   const now = Date.now()
   const { changes } = statement(`UPDATE drive_uploads ${BEGIN_ANEW} WHERE status = 'failed'`).run(now, now)
   return Number(changes)
+}
+
+/** What lies in the drive of this account as it was before it changed here. Answers the names. */
+export function restartChangedUploads(): string[] {
+  const now = Date.now()
+  const rows = statement(
+    `UPDATE drive_uploads ${BEGIN_ANEW} WHERE status = 'done' AND changes <> sent_changes
+       AND reserved_account_sub = (SELECT account_sub FROM drive_account) RETURNING file_name`,
+  ).all(now, now)
+  return rows.map((row) => String(row['file_name']))
 }
 
 export function restartEndedUpload(id: string): void {

@@ -4,10 +4,10 @@ import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { abortedError, DriveError } from './drive-error.ts'
-import { fileExists, reserveFileId } from './drive-files.ts'
+import { aliveInDrive, fileExists, reserveFileId } from './drive-files.ts'
 import { resolveFolder } from './drive-folders.ts'
 import { forgetFolder } from './known-folders.ts'
-import { uploadFile } from './upload-file.ts'
+import { replaceContent, uploadFile } from './upload-file.ts'
 import { clearReservation, storeReservation, storeUploadFolder, type QueuedUpload } from './upload-queue.ts'
 
 /**
@@ -20,6 +20,7 @@ export async function uploadRow(row: QueuedUpload, accountSub: string, signal: A
     clearReservation(row.id)
     reserved = null
   }
+  if (reserved && row.changes !== row.sent_changes && (await renew(row, reserved, signal))) return reserved
   if (reserved && (await fileExists(reserved, signal))) return reserved
   const path = await localFile(row.file_name)
   if (!reserved) {
@@ -31,6 +32,15 @@ export async function uploadRow(row: QueuedUpload, accountSub: string, signal: A
   requireWanted(signal)
   storeUploadFolder(row.id, folderId)
   return send(row, { accountSub, path, folderId, fileId: reserved, signal })
+}
+
+/** Gives a file that was sent before what has changed in it since. Answers false when it never arrived. */
+async function renew(row: QueuedUpload, fileId: string, signal: AbortSignal): Promise<boolean> {
+  // What people have deleted there isn't made again because it has changed here.
+  if (!(await aliveInDrive(fileId, signal))) return fileId === row.drive_file_id
+  const path = await localFile(row.file_name)
+  await replaceContent(fileId, path, mimeTypeForFileName(row.file_name), signal)
+  return true
 }
 
 interface Sending {

@@ -138,7 +138,7 @@ async function runUpload(row: QueuedUpload, accountSub: string): Promise<void> {
 
 function settleSuccess(row: QueuedUpload, driveFileId: string): void {
   endOfflinePause()
-  markUploadDone(row.id, driveFileId)
+  markUploadDone(row.id, driveFileId, row.changes)
   broadcastDriveStatus({ type: 'item', fileName: row.file_name, status: 'done' })
 }
 

@@ -16,6 +16,13 @@ export interface RecoloredLogo {
   mtimeMs: number
 }
 
+let tellOthers: ((fileName: string) => void) | null = null
+
+/** What follows from a logo's new colours, such as a new upload; handed in by the start-up code. */
+export function setRecolouredLogoHook(given: (fileName: string) => void): void {
+  tellOthers = given
+}
+
 /** Side by side, one recolouring would take the colours of another for the neutral drawing. */
 export const recolouringTurns = createSlots(1)
 
@@ -41,6 +48,7 @@ async function recolor(payload: unknown): Promise<RecoloredLogo> {
   await writeFileAtomic(path, recolorLogoSvg(neutral, { foreground, background }))
   deleteMediaTags(fileName)
   await writeFileAtomic(master.fullPath, applyLogoColorAttrs(neutral, foreground, background))
+  tellOthers?.(fileName)
   return { fileName, foreground, background, mtimeMs: (await stat(path)).mtimeMs }
 }
 

@@ -21,7 +21,7 @@ import { renewCurrentLink } from '#main/core/installed-package.ts'
 import { getDeviceId } from '#main/core/maker/device-identity.ts'
 import { refreshGoogleFonts } from '#main/core/maker/font-catalogue.ts'
 import { startTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { offerToDrive, startDrive } from '#main/drive/drive-on-demand.ts'
+import { offerToDrive, renewInDrive, startDrive } from '#main/drive/drive-on-demand.ts'
 import { requeueInterruptedDriveUploads } from '#main/drive/upload-queue.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { failOrphanedGenerations, pruneOldLogRows } from '#main/generation/generation-records.ts'
@@ -29,6 +29,7 @@ import { clearLeftovers } from '#main/generation/paid-pictures/leftovers.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { tagGeneratedMediaFile } from '#main/library/library-tagging.ts'
 import { makeRoomToStart } from '#main/media/disk-room.ts'
+import { setRecolouredLogoHook } from '#main/media/logo-recolouring.ts'
 import { noteMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { setupSocialRaster } from '#main/media/social-raster.ts'
@@ -103,6 +104,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
     offerToDrive(generationId, fileName)
     if (!local) tagGeneratedMediaFile(fileName)
   })
+  setRecolouredLogoHook(renewInDrive)
   pruneOldLogRows()
   setInterval(pruneOldLogRows, DAY_MS).unref()
   withoutBrandSettledBroadcast(failOrphanedBrandWork)

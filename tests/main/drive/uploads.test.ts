@@ -9,6 +9,7 @@ import { getDatabase } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { disconnectDrive, retryFailedDriveUploads, setDriveFolderName } from '#main/drive/drive-connection.ts'
 import { getDriveStatus } from '#main/drive/drive-status.ts'
+import { renewInDrive } from '#main/drive/drive-on-demand.ts'
 import { enqueueDriveUploadForGeneratedFile } from '#main/drive/queue-files.ts'
 import { getDriveItemStatuses, syncDriveFile, verifyDriveFile } from '#main/drive/single-files.ts'
 import { countUploads, insertUpload } from '#main/drive/upload-queue.ts'
@@ -19,6 +20,7 @@ import {
   startDriveWorker,
 } from '#main/drive/upload-worker.ts'
 import { markGenerationFileDeletedByFileName } from '#main/generation/generation-board.ts'
+import { recolorLogoFile, setRecolouredLogoHook } from '#main/media/logo-recolouring.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
 import { driveRefusal, FOLDER_TYPE, JONAS, MIRA } from '#stand-ins/google.ts'
@@ -345,6 +347,42 @@ test('a logo that is sent to another account takes its drawing along', async () 
     inDrive('brand-logo-1.svg').map(({ owner }) => owner),
     [MIRA, JONAS],
   )
+})
+
+test('a logo that is recoloured after it was sent has its new colours in the drive, too', async () => {
+  const name = 'brand-logo-1.svg'
+  makePicture(name, '<svg xmlns="http://www.w3.org/2000/svg"><path d="M1 1h7v7z" fill="#000000"/></svg>')
+  send('brand-logo-1.jpg')
+  await sent(name)
+  const recolour = (foreground: string) =>
+    recolorLogoFile({ fileName: name, foreground, background: 'transparent' })
+  const showInDrive = (color: string) =>
+    until(() => inDrive(name).some(({ content }) => Buffer.from(content).includes(color)))
+  setRecolouredLogoHook(renewInDrive)
+  await recolour('#14532d')
+  await showInDrive('#14532d')
+  await sent(name)
+
+  // While one colour is on its way, the next is chosen.
+  google.answerOnce('PATCH /upload/drive/v3/files/*', async (request) => {
+    await recolour('#e2725b')
+    return google.serve(request)
+  })
+  await recolour('#e9c46a')
+  await showInDrive('#e2725b')
+  await sent(name)
+
+  await disconnectDrive()
+  await recolour('#3b82f6')
+  await signIn()
+  await showInDrive('#3b82f6')
+  await sent(name)
+  assert.equal(inDrive(name).length, 1)
+
+  google.drive.files.delete(inDrive(name)[0]?.id ?? '')
+  await recolour('#000000')
+  await until(() => rowOf(name)?.['sent_changes'] === 5)
+  assert.deepEqual([rowOf(name)?.['status'], inDrive(name).length], ['done', 0])
 })
 
 test('when Google ends the access all files wait, people hear of it once, and a new sign-in sends them', async () => {
