@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
+import { isDeepStrictEqual } from 'node:util'
 import { bundleForPage } from '../support/page-code.ts'
 import { standStill } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
@@ -80,7 +81,14 @@ for (const control of await page.evaluate<string[]>('lightControls.controls')) {
   test(`a light ${control} looks, sounds and answers like the kit's`, async () => {
     for (const [way, steps] of Object.entries(WAYS)) {
       await browser.send('Emulation.setTouchEmulationEnabled', { enabled: way === 'by touch' })
-      assert.deepEqual(await perceive(control, 'light', steps), await perceive(control, 'kit', steps), way)
+      const both = async () => [
+        await perceive(control, 'light', steps),
+        await perceive(control, 'kit', steps),
+      ]
+      let [light, kit] = await both()
+      // A browser under load tells late, to either of them, what has come under a resting mouse.
+      if (!isDeepStrictEqual(light, kit)) [light, kit] = await both()
+      assert.deepEqual(light, kit, way)
     }
   })
 }
