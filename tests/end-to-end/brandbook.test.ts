@@ -153,7 +153,7 @@ test('a page by a hostile model runs nothing, loads nothing and stays on its she
   )
 })
 
-test('a page that is refined after its brand was left undoes no choice that was made since', async () => {
+test('a page that is refined after its brand was left comes into the book that is open, and undoes no choice there', async () => {
   const finish = services.openRouter.hold(CHAT_ROUTE)
   await sheet('about').hover()
   await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
@@ -167,14 +167,14 @@ test('a page that is refined after its brand was left undoes no choice that was 
   await page.getByRole('link', { name: 'Export brandbook: Gęgaj' }).click()
   await sheet('palette').hover()
   await sheet('palette').getByRole('button', { name: 'Next look' }).click()
-  await sheet('about').hover()
-  await sheet('about').getByRole('button', { name: 'Next look' }).click()
+  await sheet('about').getByText('Refining the page…').waitFor()
   const looks = async () => {
     const answer = await page.evaluate((brandId) => window.appBridge.getBrandbookCopy(brandId), id)
     return answer.ok ? [answer.state.variants['palette'], answer.state.variants['about']] : []
   }
-  await until(async () => isDeepStrictEqual(await looks(), [1, 0]))
+  await until(async () => isDeepStrictEqual(await looks(), [1, 3]))
   finish()
+  await sheet('about').getByText('Bigger').waitFor()
   await until(async () => isDeepStrictEqual(await looks(), [1, 3]))
 })
 

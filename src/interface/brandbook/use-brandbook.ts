@@ -27,6 +27,11 @@ interface BrandbookSource {
   generate: (order: PromptSubmit) => Promise<string[]>
 }
 
+/** Pages that are being refined, by brand: the work goes on when its book is left. */
+const pagesInWork = reactive(new Map<string, Set<string>>())
+/** By brand, the book that is open: it takes over the pages that were ordered before. */
+const openBooks = new Map<string, (pageId: string, html: string) => void>()
+
 /** A brand's book as the user has it before them: its texts, its choices and all that runs on it. */
 export function useBrandbook({ brand, images, patternShots, open, generate }: BrandbookSource) {
   const { notifyError } = useNotify()
@@ -36,7 +41,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
   const aiPages = shallowRef<Record<string, string>>({})
   const costs = shallowRef({ boost: 0, pageEdit: 0 })
   const isBoosting = ref(false)
-  const aiEditing = reactive(new Set<string>())
+  const aiEditing = computed(() => pagesInWork.get(brand().id) ?? new Set<string>())
 
   const { theme, logoReady } = useBrandbookTheme(brand, open, () => state.value.dark)
   const plan = computed((before?: BrandbookPlan) => {
@@ -73,6 +78,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
       state.value = answer.state
       aiPages.value = answer.pages
       costs.value = { boost: answer.boostCostCents, pageEdit: answer.pageEditCostCents }
+      if (open() && !isGone) openBooks.set(id, showRefined)
       isBoosting.value = !answer.copy && answer.boosting
       if (isBoosting.value) view.value = 'boosting'
       else view.value = answer.copy || answer.state.basicSeen ? 'book' : 'choose'
@@ -143,6 +149,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
   })
 
   function leave(): void {
+    if (openBooks.get(brand().id) === showRefined) openBooks.delete(brand().id)
     if (brandbookOpenFor.value === brand().id) brandbookOpenFor.value = null
   }
 
@@ -202,20 +209,27 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     },
   )
 
+  function showRefined(pageId: string, html: string): void {
+    aiPages.value = { ...aiPages.value, [pageId]: html }
+    save({ variants: { ...state.value.variants, [pageId]: 3 } })
+  }
+
   async function editPage(pageId: string, instruction: string, html: string): Promise<void> {
-    if (aiEditing.has(pageId)) return
-    aiEditing.add(pageId)
+    const brandId = brand().id
+    if (aiEditing.value.has(pageId)) return
+    pagesInWork.set(brandId, new Set([...aiEditing.value, pageId]))
     try {
-      const answer = await bridge.editBrandbookPage({ brandId: brand().id, pageId, html, instruction })
+      const answer = await bridge.editBrandbookPage({ brandId, pageId, html, instruction })
       if (!answer.ok) return notifyError(answer)
+      const show = openBooks.get(brandId)
+      if (show) return show(pageId, answer.html)
       // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.
       if (isGone) await load()
-      aiPages.value = { ...aiPages.value, [pageId]: answer.html }
-      save({ variants: { ...state.value.variants, [pageId]: 3 } })
+      showRefined(pageId, answer.html)
     } catch (error) {
       notifyError(error)
     } finally {
-      aiEditing.delete(pageId)
+      pagesInWork.get(brandId)?.delete(pageId)
     }
   }
 
