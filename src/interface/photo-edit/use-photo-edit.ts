@@ -6,15 +6,18 @@ import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/phot
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
+import type { PhotoEditRecipe } from './photo-edit-recipes.ts'
 import { usePhotoNotices } from './use-photo-notices.ts'
 
 const POLL_MS = 1500
 
-// The open photo outlives a visit to another page, with what was marked on it.
+// The open photo outlives a visit to another page, with what was marked and set on it.
 const history = shallowRef<PhotoEditHistory | null>(null)
 const viewedId = ref<string | null>(null)
 const regions = shallowRef<PhotoEditRegion[]>([])
 const frame = shallowRef<PhotoEditFrame | null>(null)
+const recipe = ref<PhotoEditRecipe | null>(null)
+const shaderParams = shallowRef<ShaderParams>({})
 const isStarting = ref(false)
 const reusedFrom = ref<string | null>(null)
 
@@ -141,6 +144,8 @@ export function usePhotoEdit() {
     history,
     regions,
     frame,
+    recipe,
+    shaderParams,
     loading,
     viewed,
     versions,
