@@ -1,5 +1,6 @@
 import { computed, nextTick, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
 import { useEventListener } from '@vueuse/core'
+import type { SocialCreateRequest } from '#bridge/social.ts'
 import { isTypedInto } from '#interface/base/text-field.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
@@ -42,6 +43,9 @@ export interface PostEditorEvents {
   removed: (id: string) => void
 }
 
+/** New posts that were begun, by the brand whose page they were begun on: they wait while the editor is closed. */
+const begunPosts = new Map<string | null, SocialCreateRequest>()
+
 /**
  * Everything about the post in the drawer. It joins parts that don't know each other: the working copy, the work of
  * models, the form, the selection and the export.
@@ -81,6 +85,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       ),
   })
 
+  const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))
   const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
   const brand = computed(() => input.brands.find(({ id }) => id === brandId.value))
   const primary = computed(() => post.value?.layouts[post.value.formats[0] ?? ''])
@@ -133,12 +138,31 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     selection.clear()
     const wishes = edited
       ? { id: edited.id, brandId: edited.brandId, formats: [...edited.formats] }
-      : { brandId: input.brandId ?? null }
+      : newWishes()
     form.reset(wishes).catch(notifyError)
     format.value = edited?.formats[0] ?? form.wishes.formats[0] ?? ''
   }
 
+  function newWishes() {
+    const order = begunPosts.get(input.brandId ?? null)
+    const isOffered = form.readyBrands.value.some(({ id }) => id === order?.brandId)
+    const wanted = isOffered ? order?.brandId : input.brandId
+    return { brandId: wanted ?? null, formats: order?.formats, order }
+  }
+
+  function keepBegunPost(): void {
+    if (postId.value) return
+    if (request.value) begunPosts.set(input.brandId ?? null, request.value)
+    else begunPosts.delete(input.brandId ?? null)
+  }
+
+  function cancel(): void {
+    if (state.value === 'form') form.brief.value = ''
+    open.value = false
+  }
+
   function leave(): void {
+    keepBegunPost()
     void copy.flush()
     copy.forgetAll()
     selection.clear()
@@ -193,7 +217,10 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   // A change made just before the window closes, too.
   useEventListener(window, 'pagehide', () => void copy.flush())
   useEventListener(window, 'beforeunload', () => void copy.flush())
-  onScopeDispose(() => void copy.flush())
+  onScopeDispose(() => {
+    keepBegunPost()
+    void copy.flush()
+  })
 
   useEventListener(window, 'keydown', (event) => {
     if (!open.value || locked.value || event.key.toLowerCase() !== 'z' || event.altKey) return
@@ -218,7 +245,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     copy[direction]()
   }
 
-  const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))
   const canAct = computed(() => {
     if (work.preparing.value || isReviewed.value || state.value === 'working') return false
     if (state.value === 'form') return request.value !== null
@@ -235,11 +261,13 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   async function create(): Promise<void> {
     const wanted = request.value
     const failed = post.value
+    const begunOn = input.brandId ?? null
     if (!wanted) return
     const begun = await work.begin(
       { kind: 'generate', text: wanted.brief },
       () => store.create(wanted),
       (created) => {
+        if (!failed) begunPosts.delete(begunOn)
         tell.created(created)
         postId.value = created.id
         format.value = created.formats[0] ?? ''
@@ -351,6 +379,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     instruction,
     changesAllFormats,
     canAct,
+    cancel,
     act,
     approve,
     approvalCents,

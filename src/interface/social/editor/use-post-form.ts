@@ -61,7 +61,13 @@ export function usePostForm(brands: () => readonly Brand[]) {
   /** The drawer may have gone on to another post while an answer was on its way. */
   let turn = 0
 
-  async function reset(retried: { id?: string; brandId: string | null; formats?: string[] }): Promise<void> {
+  /** `order` is a new post that was begun earlier. */
+  async function reset(retried: {
+    id?: string
+    brandId: string | null
+    formats?: string[]
+    order?: SocialCreateRequest
+  }): Promise<void> {
     const begun = ++turn
     const [firstEnabled] = enabledFormats.value
     const isOffered = enabledFormats.value.some(({ id }) => id === DEFAULT_SOCIAL_FORMAT)
@@ -78,6 +84,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     })
     text.value = ''
     mentions.choose({ characterId: null, styleId: null })
+    if (retried.order) fill(retried.order)
     await Promise.all([models.load(wishes.brandId), retried.id && restore(retried.id, begun)])
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
@@ -86,8 +93,10 @@ export function usePostForm(brands: () => readonly Brand[]) {
   /** What a post that failed was to be, with the pictures that are paid for: only the missing ones are drawn. */
   async function restore(id: string, begun = ++turn): Promise<void> {
     const answer = await getOrder(id)
-    if (begun !== turn || !answer.ok || !answer.order) return
-    const { order } = answer
+    if (begun === turn && answer.ok && answer.order) fill(answer.order)
+  }
+
+  function fill(order: SocialCreateRequest): void {
     Object.assign(wishes, {
       postType: order.postType ?? 'any',
       usesImages: Boolean(order.fileNames?.length),
