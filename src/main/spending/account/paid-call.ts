@@ -93,11 +93,13 @@ async function runGuarded(
   if (!gates.ok) return denied(request, orderId, gates)
 
   const logRowId = request.existingRowId ?? insertOpenRouterLogRow({ ...request, orderId })
-  await acquireSlot((queued) =>
-    broadcastGuardTripped(request.source, 'queued', `Waiting for a free slot (${queued} in queue).`),
-  )
+  let hasWaited = false
+  await acquireSlot((queued) => {
+    hasWaited = true
+    broadcastGuardTripped(request.source, 'queued', `Waiting for a free slot (${queued} in queue).`)
+  })
   try {
-    if (closeGivenUpRow(logRowId)) {
+    if (hasWaited && closeGivenUpRow(logRowId)) {
       return { ok: false, logRowId, orderId, error: 'Nobody waits for it any more.', errorCategory: null }
     }
     // While the call waited, the user may have paused, changed the key or spent the balance.
