@@ -4,6 +4,7 @@ import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { userDataPath } from '#desktop/app.ts'
+import { fetchWithTimeout } from '#main/core/fetch-with-timeout.ts'
 import type { ModelDownload } from '#shared/generation/generation-records.ts'
 import { localModelSource, type LocalModelSource, type ModelKey } from './model-sources.ts'
 
@@ -16,6 +17,8 @@ const MODELS = {
 
 /** How long a download may go without a single new byte. */
 export const DOWNLOAD_STALL_MS = 60_000
+
+const REACH_TIMEOUT_MS = 15_000
 
 const running = new Map<ModelKey, Promise<void>>()
 
@@ -41,9 +44,19 @@ async function downloadIfMissing(key: ModelKey): Promise<void> {
   if (!(await isDownloaded(key))) await downloadModel(key)
 }
 
-/** Rejects when the model is neither here nor to be had. */
+/** Rejects when the model is neither here nor to be had: asked before a picture is paid for that needs it. */
 export async function checkModelObtainable(key: ModelKey): Promise<void> {
-  if (!(await isDownloaded(key))) sourceOf(key)
+  if (await isDownloaded(key)) return
+  const { url } = sourceOf(key)
+  // Its place may be blocked where the service that draws is not. Any answer will do: some refuse this question alone.
+  const answer = running.has(key) || fetchWithTimeout(url, { method: 'HEAD', timeoutMs: REACH_TIMEOUT_MS })
+  await Promise.resolve(answer).catch((error: unknown) => {
+    const { host } = new URL(url)
+    throw new Error(
+      `The model for ${MODELS[key].purpose} could not be fetched: ${host} cannot be reached from here.`,
+      { cause: error },
+    )
+  })
 }
 
 function sourceOf(key: ModelKey): LocalModelSource {

@@ -190,6 +190,9 @@ test('a transparent background that this computer cannot make is refused before 
   process.env['LUNET_LOCAL_MODELS'] = '{}'
   rmSync(join(userData, 'models'), { recursive: true, force: true })
   await assert.rejects(generate({ transparentBgColor: 'auto' }), /not configured in this build/)
+  const unreachable = { url: 'http://127.0.0.1:1/lite.onnx', sha256: '0'.repeat(64) }
+  process.env['LUNET_LOCAL_MODELS'] = JSON.stringify({ lite: unreachable })
+  await assert.rejects(generate({ transparentBgColor: 'auto' }), /127\.0\.0\.1:1 cannot be reached/)
   assert.equal(openRouter.requests.length, 0)
 })
 
