@@ -3,6 +3,7 @@ import { isAbsolute, join } from 'node:path'
 import { NoSystemDialogs } from './no-system-dialogs.ts'
 import type { DialogProvider, FileFilter, MessageBox } from './dialog-provider.ts'
 import { isMissingProgram, runProgram } from './run-program.ts'
+import { inUserLanguage } from './user-language.ts'
 
 export const linuxDialogs: DialogProvider = {
   async message(box) {
@@ -66,9 +67,11 @@ async function zenity(options: string[]): Promise<string> {
     return output.replace(/\n$/, '')
   } catch (error) {
     if (isMissingProgram(error)) {
-      throw new NoSystemDialogs('To choose files, install the program “zenity” and try again.', {
-        cause: error,
+      const reason = inUserLanguage({
+        en: 'To choose files, install the program “zenity” and try again.',
+        pl: 'Aby wybierać pliki, zainstaluj program „zenity” i spróbuj ponownie.',
       })
+      throw new NoSystemDialogs(reason, { cause: error })
     }
     throw error
   }

@@ -13,6 +13,7 @@ import { linuxDialogs } from './dialogs-linux.ts'
 import { macDialogs } from './dialogs-macos.ts'
 import { windowsDialogs } from './dialogs-windows.ts'
 import { NoSystemDialogs } from './no-system-dialogs.ts'
+import { inUserLanguage } from './user-language.ts'
 import type { DesktopWindow } from './windows.ts'
 
 let provider: DialogProvider = systemDialogs()
@@ -64,15 +65,29 @@ function withExtension(path: string, filters: readonly FileFilter[] = []): strin
 }
 
 async function confirmReplacing(path: string): Promise<boolean> {
+  const name = basename(path)
+  const { cancel, replace, ...texts } = inUserLanguage({
+    en: {
+      title: 'Replace the file?',
+      message: `A file named “${name}” already exists. Do you want to replace it?`,
+      cancel: 'Cancel',
+      replace: 'Replace',
+    },
+    pl: {
+      title: 'Zastąpić plik?',
+      message: `Plik o nazwie „${name}” już istnieje. Czy chcesz go zastąpić?`,
+      cancel: 'Anuluj',
+      replace: 'Zastąp',
+    },
+  })
   const answer = await provider.message({
     kind: 'question',
-    title: 'Replace the file?',
-    message: `A file named “${basename(path)}” already exists. Do you want to replace it?`,
-    buttons: ['Cancel', 'Replace'],
-    defaultButton: 'Cancel',
-    dismissButton: 'Cancel',
+    ...texts,
+    buttons: [cancel, replace],
+    defaultButton: cancel,
+    dismissButton: cancel,
   })
-  return answer === 'Replace'
+  return answer === replace
 }
 
 async function whileWaiting<T>(parent: DesktopWindow | null | undefined, ask: () => Promise<T>): Promise<T> {

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type { FileFilter } from './dialog-provider.ts'
 import { chooseFiles, showMessageBox } from './dialogs.ts'
+import { inUserLanguage } from './user-language.ts'
 import type { DesktopWindow } from './windows.ts'
 
 const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg']
@@ -18,8 +19,8 @@ async function tellFailure(window: DesktopWindow, error: unknown): Promise<void>
   if (window.isClosed()) return
   const box = {
     kind: 'error',
-    title: 'Open',
-    message: 'The file could not be chosen.',
+    title: openTitle(),
+    message: inUserLanguage({ en: 'The file could not be chosen.', pl: 'Nie udało się wybrać pliku.' }),
     detail: error instanceof Error ? error.message : String(error),
     buttons: ['OK'],
     defaultButton: 'OK',
@@ -39,13 +40,17 @@ async function answer(
   const accept = attributes[attributes.indexOf('accept') + 1]
   const files = await chooseFiles(
     {
-      title: 'Open',
+      title: openTitle(),
       multiple: mode === 'selectMultiple',
       filters: attributes.includes('accept') ? filtersOf(accept ?? '') : [],
     },
     window,
   )
   if (files.length > 0) await session.send('DOM.setFileInputFiles', { files, backendNodeId })
+}
+
+function openTitle(): string {
+  return inUserLanguage({ en: 'Open', pl: 'Otwórz' })
 }
 
 /** What an input accepts, as `image/png,image/jpeg` or `.json`, in the terms of a file dialog. */
@@ -59,5 +64,7 @@ export function filtersOf(accept: string): FileFilter[] {
       return kind.replace(/^.*[./]/, '').replace(/\+.*$/, '')
     })
     .filter((extension) => extension !== '')
-  return extensions.length > 0 ? [{ name: 'Files', extensions: [...new Set(extensions)] }] : []
+  return extensions.length > 0
+    ? [{ name: inUserLanguage({ en: 'Files', pl: 'Pliki' }), extensions: [...new Set(extensions)] }]
+    : []
 }

@@ -69,3 +69,24 @@ test('a file input takes what was chosen in the dialog, and keeps its file when 
   assert.equal(await chosen(), 'a lamp.png')
   assert.deepEqual(studio.dialogs()[0]?.['filters'], [{ name: 'Files', extensions: ['png'] }])
 })
+
+test('the system’s dialogs speak the language that was chosen for the pages', async () => {
+  const { page } = studio
+  for (const [language, title] of [
+    ['pl', 'Otwórz'],
+    ['en', 'Open'],
+  ] as const) {
+    await page.evaluate((code) => (document.cookie = `vellumtide_locale=${code}; path=/`), language)
+    await page.reload()
+    await page.locator(`html[lang=${language}] h1`).first().waitFor()
+    const earlier = studio.dialogs().length
+    await page.evaluate(() => {
+      const input = Object.assign(document.createElement('input'), { type: 'file', id: 'file' })
+      Object.assign(input.style, { position: 'fixed', inset: '10px auto auto 100px', zIndex: 2147483647 })
+      document.body.append(input)
+    })
+    await page.click('#file')
+    while (studio.dialogs().length === earlier) await page.waitForTimeout(50)
+    assert.equal(studio.dialogs().at(-1)?.['title'], title)
+  }
+})

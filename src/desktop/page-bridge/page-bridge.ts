@@ -2,6 +2,7 @@ import { createBridge } from '#bridge/bridge.ts'
 import type { BridgeSettings } from './settings.ts'
 import { connectToMainProcess } from './connection.ts'
 import { offerImageMenu } from './image-menu.ts'
+import { tellLanguage } from './language.ts'
 import { showQuestions } from './question.ts'
 import { removePeerConnections } from './peer-connections.ts'
 import { keepBrowserShortcutsOut } from './shortcuts.ts'
@@ -18,6 +19,7 @@ if (window === window.top && location.origin === bridgeSettings.origin) {
   keepBrowserShortcutsOut(transport, bridgeSettings.development)
   offerImageMenu(transport)
   showQuestions(transport)
+  tellLanguage(transport)
   const tellFocus = (): void => transport.send('window:focused', [])
   if (document.hasFocus()) tellFocus()
   window.addEventListener('focus', tellFocus)

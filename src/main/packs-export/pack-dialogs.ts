@@ -1,11 +1,17 @@
 import { readFile, stat } from 'node:fs/promises'
 import { chooseFiles } from '#desktop/dialogs.ts'
+import { inUserLanguage } from '#desktop/user-language.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
 import { MAX_PACK_BYTES } from './pack-archive.ts'
 
 export type PackKind = 'style' | 'character' | 'brand' | 'post'
+
+const PACK_NAMES: Record<'en' | 'pl', Record<PackKind, string>> = {
+  en: { style: 'Style pack', character: 'Character pack', brand: 'Brand pack', post: 'Post pack' },
+  pl: { style: 'Paczka stylu', character: 'Paczka postaci', brand: 'Paczka marki', post: 'Paczka postów' },
+}
 
 /** Of the file. What holds few images is refused sooner. */
 const MAX_BYTES: Record<PackKind, number> = {
@@ -32,7 +38,8 @@ export async function openPack(kind: PackKind): Promise<Buffer | null> {
 }
 
 export async function choosePack(kind: PackKind): Promise<string | null> {
-  const [path] = await chooseFiles({ title: 'Import', filters: packFilters(kind) }, findAppWindow())
+  const title = inUserLanguage({ en: 'Import', pl: 'Importuj' })
+  const [path] = await chooseFiles({ title, filters: packFilters(kind) }, findAppWindow())
   return path ?? null
 }
 
@@ -43,5 +50,5 @@ export async function readPack(kind: PackKind, path: string): Promise<Buffer> {
 }
 
 function packFilters(kind: PackKind): { name: string; extensions: string[] }[] {
-  return [{ name: `${kind.charAt(0).toUpperCase()}${kind.slice(1)} pack`, extensions: ['zip'] }]
+  return [{ name: inUserLanguage(PACK_NAMES)[kind], extensions: ['zip'] }]
 }

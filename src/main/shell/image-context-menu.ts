@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import { copyImageAt } from '#desktop/clipboard.ts'
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { showPopUpMenu } from '#desktop/pop-up-menu.ts'
+import { inUserLanguage } from '#desktop/user-language.ts'
 import type { DesktopWindow, ImageClick } from '#desktop/windows.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { trackGeneratedImageUse } from '#main/generation/image-use.ts'
@@ -20,7 +21,8 @@ export function attachContextMenu(window: DesktopWindow): void {
 
 async function offerToCopy(window: DesktopWindow, click: ImageClick): Promise<void> {
   const { x, y, drawn } = click
-  const choice = await showPopUpMenu(window, { x, y, items: [{ label: 'Copy Image', enabled: drawn }] })
+  const label = inUserLanguage({ en: 'Copy Image', pl: 'Kopiuj obraz' })
+  const choice = await showPopUpMenu(window, { x, y, items: [{ label, enabled: drawn }] })
   if (choice === null) return
   try {
     await copyImage(window, click)
@@ -42,8 +44,8 @@ async function tellFailure(window: DesktopWindow, error: unknown): Promise<void>
     {
       kind: 'error',
       title: 'Lunet',
-      message: 'Could not copy image',
-      detail: errorText(error) || 'Please try again.',
+      message: inUserLanguage({ en: 'Could not copy image', pl: 'Nie udało się skopiować obrazu' }),
+      detail: errorText(error) || inUserLanguage({ en: 'Please try again.', pl: 'Spróbuj ponownie.' }),
       buttons: ['OK'],
       defaultButton: 'OK',
       dismissButton: 'OK',

@@ -4,6 +4,7 @@ import type { IpcFailure, IpcResult } from '#bridge/ipc-result.ts'
 import type { ChangedMediaFolder, MediaFolderInfo } from '#bridge/media.ts'
 import { chooseFolder } from '#desktop/dialogs.ts'
 import { openPath } from '#desktop/shell.ts'
+import { inUserLanguage } from '#desktop/user-language.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
 import { errorMessage, tryAnswer } from '#main/core/channel-errors.ts'
 import { rememberMediaDrive } from '#main/media/media-drive.ts'
@@ -31,7 +32,8 @@ export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Pr
   if (changing) return { ok: false, error: 'A folder selection is already in progress.' }
   changing = true
   try {
-    const folder = await chooseFolder({ title: 'Choose a folder', folder: getMediaDirectory() }, parent)
+    const title = inUserLanguage({ en: 'Choose a folder', pl: 'Wybierz folder' })
+    const folder = await chooseFolder({ title, folder: getMediaDirectory() }, parent)
     return folder ? await changeMediaFolder(folder) : { ok: false, canceled: true }
   } catch (error) {
     return { ok: false, error: errorMessage(error, 'Failed to change folder.') }

@@ -1,5 +1,6 @@
 import { showMessageBox } from '#desktop/dialogs.ts'
 import { holdQuitWhile, onQuit, onWindowsClosedForGood, quit } from '#desktop/life-cycle.ts'
+import { inUserLanguage } from '#desktop/user-language.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { stopControlServer } from '#main/control/control-server.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
@@ -10,6 +11,21 @@ import { writesFinished } from '#main/media/atomic-write.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { ownTurn } from '#main/spending/openrouter/own-turn.ts'
 import { createWindow } from './app-window.ts'
+
+const QUIT_TEXTS = {
+  en: {
+    title: 'Images are still being generated',
+    detail: 'If you quit now, they will be lost. The cost has already been charged.',
+    stay: 'Keep working',
+    leave: 'Quit anyway',
+  },
+  pl: {
+    title: 'Trwa generowanie obrazów',
+    detail: 'Jeśli teraz zamkniesz aplikację, przepadną. Koszt został już naliczony.',
+    stay: 'Pracuj dalej',
+    leave: 'Zamknij mimo to',
+  },
+}
 
 let quitConfirmed = false
 let quitConfirmationPending = false
@@ -38,8 +54,12 @@ export function requestQuitConfirmation(): boolean {
   const count = countActiveGenerations()
   if (count === 0) return false
   quitConfirmationPending = true
-  const images = count === 1 ? '1 image is' : `${count} images are`
-  confirmQuitWhileGenerating(`${images} still being generated.`)
+  const message = inUserLanguage({
+    en: `${count === 1 ? '1 image is' : `${count} images are`} still being generated.`,
+    pl:
+      count === 1 ? 'Jeden obraz jest jeszcze generowany.' : `Obrazy, które są jeszcze generowane: ${count}.`,
+  })
+  confirmQuitWhileGenerating(message)
     .catch((error: unknown) => {
       console.error('[main] could not confirm quit:', error)
       return reopenIfClosed()
@@ -50,21 +70,21 @@ export function requestQuitConfirmation(): boolean {
   return true
 }
 
-/** "Keep working" is also what counts when the box is closed. */
+/** To keep working is also what counts when the box is closed. */
 export async function confirmQuitWhileGenerating(message: string): Promise<void> {
+  const { stay, leave, ...texts } = inUserLanguage(QUIT_TEXTS)
   const answer = await showMessageBox(
     {
       kind: 'warning',
-      title: 'Images are still being generated',
+      ...texts,
       message,
-      detail: 'If you quit now, they will be lost. The cost has already been charged.',
-      buttons: ['Keep working', 'Quit anyway'],
-      defaultButton: 'Keep working',
-      dismissButton: 'Keep working',
+      buttons: [stay, leave],
+      defaultButton: stay,
+      dismissButton: stay,
     },
     findAppWindow(),
   )
-  if (answer === 'Quit anyway') {
+  if (answer === leave) {
     quitConfirmed = true
     await quit()
   } else await reopenIfClosed()
