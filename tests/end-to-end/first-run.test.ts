@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
@@ -31,13 +32,21 @@ test('a new user gets from the first screen to a working key and the balance, on
   await welcome.getByRole('checkbox', { name: 'Rozumiem te ryzyka' }).click()
   await page.getByRole('button', { name: 'Dalej', exact: true }).dblclick()
 
-  await welcome.getByText(join(dataFolder, 'media')).waitFor()
+  const folder = join(dataFolder, 'media')
+  await welcome.getByText(folder).waitFor()
+  mkdirSync(folder, { recursive: true })
+  first.answerDialogs(folder)
+  await press('Wybierz własny folder…')
+  await page.getByText('To już jest obecny folder.').first().waitFor()
   await press('Dalej')
   await page.getByRole('button', { name: 'Znam OpenRouter' }).click()
   await welcome.getByLabel('Nowy klucz').fill('a key that nobody knows')
   await press('Zapisz i zacznij')
   await page.getByText('jest chyba nieprawidłowy').waitFor()
   await welcome.getByLabel('Nowy klucz').fill(STAND_IN_KEY)
+  services.openRouter.answerOnce('GET /api/v1/key', { status: 503 })
+  await press('Zapisz i zacznij')
+  await page.getByText('OpenRouter jest przeciążony').waitFor()
   services.openRouter.answerOnce('GET /api/v1/key', { hangUp: true })
   await press('Zapisz i zacznij')
   await page.getByText('Brak połączenia.').waitFor()

@@ -11,16 +11,23 @@ import {
   isInvalidKeyError,
   isKeyLimitError,
 } from '#shared/account/openrouter-errors.ts'
-import { messageExists, translate } from '../messages.ts'
+import { messageExists, translate, type MessageKey } from '../messages.ts'
 
-/** What the main process says of a thing that was chosen once and has been deleted since. */
-const MISSING: Record<string, string> = {
-  'Brand not found.': 'brand',
-  'Style not found.': 'style',
-  'Character not found.': 'character',
-  'Source image not found.': 'image',
-  'Orchestration not found.': 'orchestration',
-  'Recipe not found.': 'recipe',
+/** Sentences of the main process that the catalogues have too. */
+const KNOWN_SENTENCES: Record<string, MessageKey> = {
+  'Brand not found.': 'errors.missing.brand',
+  'Style not found.': 'errors.missing.style',
+  'Character not found.': 'errors.missing.character',
+  'Source image not found.': 'errors.missing.image',
+  'Orchestration not found.': 'errors.missing.orchestration',
+  'Recipe not found.': 'errors.missing.recipe',
+  'There is no space left on the disk. Make some room, then try again.': 'errors.disk.full',
+  'The disk is read-only: nothing can be saved on it.': 'errors.disk.readOnly',
+  'There is no permission to write or read in that place.': 'errors.disk.forbidden',
+  'The disk could not be read or written. Check that it is connected and has free space.':
+    'errors.disk.failing',
+  'That is already the current folder.': 'settings.general.outputFolder.isCurrent',
+  'Choose an ordinary folder for your images.': 'settings.general.outputFolder.notOrdinary',
 }
 
 /**
@@ -37,8 +44,12 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
   if (error === 'File not found.') return translate('imageTile.missing')
-  const missing = `errors.missing.${MISSING[error]}`
-  if (messageExists(missing)) return translate(missing)
+  const known = KNOWN_SENTENCES[error]
+  if (known) return translate(known)
+  const [, folder] = /^The folder (.+) could not be reached\.$/.exec(error) ?? []
+  if (folder) return translate('errors.folderUnreachable', { folder })
+  // A service that is down or overrun has nothing to say of the request.
+  if (/^OpenRouter request failed with status 5|^rate limit/i.test(error)) return translate('errors.busy')
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   if (error.startsWith('The brand changed while refining')) return translate('brands.refine.changedMeanwhile')
   // The decoder's own words.

@@ -30,7 +30,7 @@ export function useKeyEntry(onSaved: () => void) {
         await Promise.all([loadKeys(), refreshCredits()])
         onSaved()
       } else {
-        error.value = failureText(answer.error)
+        error.value = failureText(answer)
       }
     } catch (cause) {
       error.value = (cause instanceof Error && cause.message) || translate('settings.api.saveFailed')

@@ -43,7 +43,7 @@ export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Pr
 }
 
 async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
-  const chosen = await realpath(folder)
+  const chosen = await reachFolder(folder, { create: false })
   if (!(await isOrdinaryFolder(chosen))) throw new Error('Choose an ordinary folder for your images.')
   const current = await realpath(getMediaDirectory()).catch(() => resolve(getMediaDirectory()))
   if (chosen === current) throw new Error('That is already the current folder.')

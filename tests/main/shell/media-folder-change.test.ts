@@ -44,7 +44,7 @@ test('only an ordinary, empty, other folder takes the place of the media folder'
     [full, /Choose an empty folder\. No existing files were changed\./],
     [folder('Lunet.app'), /Choose an ordinary folder/],
     [link, /That is already the current folder\./],
-    [join(studio.userData, 'gone'), /ENOENT/],
+    [join(studio.userData, 'gone'), /gone could not be reached\./],
   ]
   for (const [path, error] of refusals) {
     const answer = await choose(path)
