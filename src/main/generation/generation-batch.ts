@@ -5,6 +5,7 @@ import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
+import type { EarlierContents } from '#main/media/model-references.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/spending/account/cost-log.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
@@ -46,6 +47,8 @@ export interface PreparedBatchRequest extends GenerationBatchRequest {
   keyColorDecision?: string
   /** What the image model should mind about the references. */
   sceneNotes?: string
+  /** The poses among the references, as they are now. */
+  poses?: EarlierContents
 }
 
 /** What the records of one batch have in common, and what tells it from other orders. */
@@ -101,7 +104,7 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
   }
   rememberOrder(fingerprint, jobIds)
   for (const id of jobIds) {
-    processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
+    processGenerationJob(id, request.poses).catch((error: unknown) => captureHandled(error, 'generation'))
   }
   return { ok: true, jobIds }
 }

@@ -10,6 +10,7 @@ import { normalizeGenerationSource } from '#shared/generation/generation-records
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
 import { canStartBatch, type PreparedBatchRequest } from './generation-batch.ts'
+import { readPoses } from './generation-references.ts'
 import { keyColorForOrder } from './key-color-choice.ts'
 import { sceneNotesForGeneration } from './scene-check.ts'
 
@@ -26,7 +27,8 @@ export async function prepareGenerationRequest(given: GenerationBatchRequest): P
   const transparentNative =
     wantsTransparency && modelSupportsNativeTransparency(trimmedText(given.modelId) ?? '')
   // Whatever the caller says about these, they are decided here.
-  const request = { ...given, sceneNotes: '', transparentNative, keyColorDecision: '' }
+  const poses = await readPoses(given.referenceFileNames)
+  const request = { ...given, sceneNotes: '', transparentNative, keyColorDecision: '', poses }
   if (transparentNative) request.transparentBgColor = null
   // The batch says why it doesn't start. Until then nothing may be bought for it.
   if (!canStartBatch(request)) return request
