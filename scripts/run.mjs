@@ -23,6 +23,17 @@ const child = spawn(node, [join(project, 'scripts', `${command}.ts`), ...args], 
 })
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
 child.on('exit', (code) => process.exit(code ?? 1))
+if (process.env.npm_lifecycle_event) endWithShell()
+
+/** Whoever ends npm ends the shell that it has put in between, which doesn't pass the signal on. */
+function endWithShell() {
+  const shell = process.ppid
+  const watch = setInterval(() => {
+    if (process.ppid === shell) return
+    clearInterval(watch)
+    child.kill('SIGTERM')
+  }, 500)
+}
 
 /** Answers whether something had to be installed. */
 function installPackages(folder) {
