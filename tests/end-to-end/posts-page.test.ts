@@ -47,7 +47,8 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await editor.waitFor({ state: 'hidden' })
   await button('New post').click()
   assert.equal(await editor.getByRole('textbox').inputValue(), 'Our sourdough is ready at noon')
-  await editor.getByRole('button', { name: 'Generate' }).click()
+  // The button to close the editor comes to stand where the second click falls.
+  await editor.getByRole('button', { name: 'Generate' }).dblclick()
   await row('Untitled').getByRole('img', { name: 'Creating the post…' }).waitFor()
   finish()
   await editor.getByRole('list').first().waitFor()
