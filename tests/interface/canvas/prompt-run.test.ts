@@ -248,7 +248,11 @@ test('what is wrong with the context stops the run before anything is ordered', 
   const cases: [prompt: string, nodes: CanvasParts, error: RegExp][] = [
     ['With @Boris', { anna }, /^characterNode.oneCharacter$/],
     ['With @Boris', {}, /^characterNode.notReady$/],
-    ['Tea', { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] }, /^Brand not found/],
+    [
+      'Tea',
+      { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] },
+      /^errors.missing.brand$/,
+    ],
   ]
   for (const [prompt, nodes, error] of cases) {
     const lines = Object.keys(nodes).map((id) => `${id}.function-out > prompt.image-in`)
