@@ -8,6 +8,8 @@ import { type GenerationSeed, startedGeneration } from './started-generation.ts'
 const NOT_FOUND_LIMIT = 3
 /** People watch its figure grow. */
 const DOWNLOAD_INTERVAL_MS = 1000
+/** Work that fails at once has settled before its id is known here, and nobody heard of it. */
+const FIRST_READ_MS = 300
 
 interface PollOptions {
   /** How often a record is read before it is given up. */
@@ -56,8 +58,9 @@ export function useGenerationPoll(options: PollOptions = {}) {
   ): Promise<GenerationRecord | undefined> {
     let notFound = 0
     let wasWaiting = false
+    let waitMs = Math.min(FIRST_READ_MS, intervalMs)
     for (let attempt = 0; attempt < maxAttempts && notFound < NOT_FOUND_LIMIT; attempt += 1) {
-      await unlessCanceled(alarm.wait(wasWaiting ? DOWNLOAD_INTERVAL_MS : intervalMs))
+      await unlessCanceled(alarm.wait(waitMs))
       const answer = await unlessCanceled(bridge.getGeneration(id).catch(unreadable))
       if (answer.ok && isTerminalGenerationStatus(answer.image.status)) return answer.image
       const isWaiting = answer.ok && answer.image.modelDownload !== undefined
@@ -65,6 +68,7 @@ export function useGenerationPoll(options: PollOptions = {}) {
       // A large download on a slow line is no reason to give up.
       if (isWaiting) attempt = 0
       wasWaiting = isWaiting
+      waitMs = isWaiting ? DOWNLOAD_INTERVAL_MS : intervalMs
       if (answer.ok) notFound = 0
       else if (answer.error === 'Not found.') notFound += 1
     }

@@ -64,6 +64,13 @@ test('a generation is read the moment it settles, and delivered once', async () 
   assert.deepEqual([delivered, reads, listeners.size], [['completed'], 2, 0])
 })
 
+test('what had failed before anybody could listen is delivered soon', { timeout: 2000 }, async () => {
+  answers = [image('failed')]
+  const delivered: string[] = []
+  await useGenerationPoll().poll('a', seed, ({ status }) => delivered.push(status))
+  assert.deepEqual(delivered, ['failed'])
+})
+
 test('only a record that stays missing is given up early', async () => {
   const cases: [answers: Answer[], closed: Answer, reads: number, status: string, error?: string][] = [
     [[missing], missing, 4, 'failed', 'Timed out while waiting for result'],
