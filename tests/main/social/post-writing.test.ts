@@ -271,6 +271,16 @@ test('a post that failed still knows what it was to be, and orders only the pict
   assert.deepEqual(await bridge.socialGetOrder(written.id), { ok: true, order: null })
 })
 
+test('a post that a full disk takes only in part is not there at all, instead of busy for ever', async () => {
+  const posts = listSocialCreations().length
+  getDatabase().exec(
+    "CREATE TEMP TRIGGER full BEFORE UPDATE ON social_creations BEGIN SELECT RAISE(ABORT, 'full'); END",
+  )
+  const answer = await bridge.socialCreate({ brandId: builtBrand(), formats: [], brief: 'Our loaf' })
+  getDatabase().exec('DROP TRIGGER full')
+  assert.deepEqual([answer.ok, listSocialCreations().length], [false, posts])
+})
+
 test('a studio without a key or without money says so', async () => {
   openRouter.answer(CHAT_ROUTE, refusal(402, INSUFFICIENT_CREDITS))
   const { run } = await atRest(await create())

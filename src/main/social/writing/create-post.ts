@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { listBrandImageModels } from '#main/brands/generation/brand-image-models.ts'
+import { inTransaction } from '#main/core/database/database.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { numberWithin, textStart } from '#shared/records.ts'
@@ -40,20 +41,24 @@ export function createSocialCreation(
   if (look && wishes.imageCount === 0) {
     throw new Error('A style or a character needs picture generation turned on.')
   }
-  const { id } = insertSocialCreation({
-    id: randomUUID(),
-    folderId,
-    brandId: brand.id,
-    name: '',
-    formats,
-    layouts: {},
-    approved: formats.length === 1,
-    look: null,
-    run: { kind: 'generate', format: formats[0] ?? null, startedAt: Date.now(), error: null },
-    reply: null,
-    sourcePostId: null,
+  const id = randomUUID()
+  // Together: on a full disk a post alone would look as if it were being written for ever.
+  inTransaction(() => {
+    insertSocialCreation({
+      id,
+      folderId,
+      brandId: brand.id,
+      name: '',
+      formats,
+      layouts: {},
+      approved: formats.length === 1,
+      look: null,
+      run: { kind: 'generate', format: formats[0] ?? null, startedAt: Date.now(), error: null },
+      reply: null,
+      sourcePostId: null,
+    })
+    keepPostOrder(id, order)
   })
-  keepPostOrder(id, order)
   const post = holdPost(id)
   void writePost(post, brand, wishes)
   return post
