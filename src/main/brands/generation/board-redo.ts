@@ -1,5 +1,5 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
-import { patientTransaction } from '#main/core/database/database.ts'
+import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
@@ -35,9 +35,11 @@ export function regenerateBrandMoodImage(
   if (image.status === 'processing') throw new Error('That image is already being generated.')
   requireApiKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
-  updateBrandMoodImage(brandId, panel.image)
-  // The page tells of a failure that it didn't know of before.
-  if (brand.status === 'done') setBrandStatus(brandId, 'done')
+  inTransaction(() => {
+    updateBrandMoodImage(brandId, panel.image)
+    // The page tells of a failure that it didn't know of before.
+    if (brand.status === 'done') setBrandStatus(brandId, 'done')
+  })
   void redoOneImage(brand, panel)
   return getBrand(brandId)
 }
@@ -95,8 +97,11 @@ export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]
     const shown = findMoodImage(brand, image.id)
     return shown ? [prepareMoodImageRedo(brand, shown, resolveRedoModel(shown))] : []
   })
-  for (const { image } of panels) updateBrandMoodImage(id, image)
-  setBrandStatus(id, 'images_pending')
+  // All or none: a picture that was only marked would look as if it were being drawn for ever.
+  await patientTransaction(() => {
+    for (const { image } of panels) updateBrandMoodImage(id, image)
+    setBrandStatus(id, 'images_pending')
+  })
   const order = { id, name: brand.name, styleLayer }
   await Promise.all(panels.map((panel) => runPanel(order, panel)))
 }

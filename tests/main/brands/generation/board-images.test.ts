@@ -13,6 +13,7 @@ import {
 import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
 import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { getDatabase } from '#main/core/database/database.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { type Brand, BRAND_WORK_LOST_ERROR, type MoodImage } from '#shared/brands/brands.ts'
@@ -188,6 +189,21 @@ test('the whole board is drawn again, without what the user took off it meanwhil
   assert.deepEqual(
     board(id).map((image) => [image.id, image.status, image.fileName === 'b.png']),
     [['b', 'completed', false]],
+  )
+})
+
+test('a redo that a full disk takes only in part leaves no picture busy for ever', async () => {
+  const { id } = brandWithBoard([moodImage('a', { model: GPT }), moodImage('b', { model: GEMINI })])
+  getDatabase().exec(
+    `CREATE TEMP TRIGGER full BEFORE UPDATE ON brands WHEN NEW.status = 'images_pending'
+     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  )
+  regenerateBrandImages(id)
+  await settled(id)
+  getDatabase().exec('DROP TRIGGER full')
+  assert.deepEqual(
+    board(id).map(({ status }) => status),
+    ['completed', 'completed'],
   )
 })
 
