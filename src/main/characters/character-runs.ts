@@ -146,9 +146,10 @@ async function run(id: string): Promise<void> {
   const character = requireCharacter(id)
   const { instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
   if (!fields) throw new Error('The character description is incomplete. Retry before generating references.')
-  const model = chosenId ? getAdminModelById(chosenId) : topModel(referencesNeeded(input, current !== null))
-  if (!model) throw new Error('Top graphics model unavailable.')
-  const modelId = model.id
+  // The model that drew before may have been withdrawn or switched off since: then a retry takes another.
+  const chosen = chosenId && getAdminModelById(chosenId)
+  const { id: modelId } =
+    chosen && chosen.isEnabled ? chosen : topModel(referencesNeeded(input, current !== null))
   store.updatePending(id, { modelId }, keptFace ? 'body' : 'face')
   broadcast(id)
 

@@ -14,6 +14,7 @@ import {
 } from '#main/characters/character-runs.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
@@ -130,6 +131,20 @@ test('a retry goes on where the run failed, without buying anything twice', asyn
   assert.equal(find(id).status, 'done')
   assert.deepEqual([chats().length, sheetsAsked().length], [reading, 3])
   assert.throws(() => retryCharacter(id), { message: 'No failed generation to retry.' })
+})
+
+test('a retry goes on with another model when its own was withdrawn or switched off', async () => {
+  openRouter.answerOnce(IMAGES, { body: { data: [] } })
+  const { id } = await createCharacter({ name: 'Clio' })
+  await settled(id)
+  const { modelId } = store.pending(id) ?? {}
+  setAdminModelEnabled(String(modelId), false)
+  const [reading, drawn] = [chats().length, sheetsAsked().length]
+  retryCharacter(id)
+  await settled(id)
+  setAdminModelEnabled(String(modelId), true)
+  assert.equal(find(id).error, null)
+  assert.deepEqual([chats().length, sheetsAsked().length], [reading, drawn + 2])
 })
 
 test('what an exit interrupts can be taken up, with everything there was', () => {
