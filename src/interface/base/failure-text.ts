@@ -52,6 +52,9 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^OpenRouter request failed with status 5|^rate limit/i.test(error)) return translate('errors.busy')
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   if (error.startsWith('The brand changed while refining')) return translate('brands.refine.changedMeanwhile')
+  if (error === 'The image content does not match its file extension.') {
+    return translate('photoEdit.rasterOnly')
+  }
   // The decoder's own words.
   if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')

@@ -6,7 +6,7 @@ import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { encodeFineJpeg, encodeForLibrary, MAX_INPUT_PIXELS, toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
-import { sanitizeFileName, shortMediaId } from './media-names.ts'
+import { FORMAT_BY_EXTENSION, sanitizeFileName, shortMediaId } from './media-names.ts'
 
 const REFERENCE_PREFIX = PICTURE_KINDS.upload.prefix
 const MAX_SLOT_LENGTH = 48
@@ -31,7 +31,7 @@ export function saveReferenceUpload(originalName: unknown, data: unknown): Promi
     const bytes = await takeIn(data)
     const existing = await findIdenticalReference(bytes)
     if (existing) return { ok: true, fileName: existing }
-    const name = REFERENCE_PREFIX + shortMediaId() + extensionFromOriginalName(originalName)
+    const name = REFERENCE_PREFIX + shortMediaId() + (await extensionOf(bytes, originalName))
     return writeGeneratedMediaFile(name, bytes)
   })
 }
@@ -65,6 +65,16 @@ async function takeIn(data: unknown): Promise<Buffer> {
   if (header?.format !== 'jpeg' || header.space !== 'cmyk') return bytes
   const upright = photo.autoOrient().toColourspace('srgb')
   return (await encodeFineJpeg(upright)) ?? (await encodeForLibrary(upright, false)).data
+}
+
+/** Websites often name a picture like another format than it has. */
+async function extensionOf(bytes: Buffer, originalName: unknown): Promise<string> {
+  const named = extensionFromOriginalName(originalName)
+  const header = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+    .metadata()
+    .catch(() => null)
+  const fits = (extension: string) => FORMAT_BY_EXTENSION[extension] === header?.format
+  return fits(named) ? named : (UPLOAD_EXTENSIONS.find(fits) ?? named)
 }
 
 function extensionFromOriginalName(originalName: unknown): string {

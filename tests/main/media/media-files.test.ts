@@ -40,6 +40,12 @@ test('dropping the same photograph again answers the reference that is there', a
   assert.equal((await saveReferenceUpload('logo.svg', Buffer.from('<svg/>'))).ok, false)
 })
 
+test('a picture whose name tells another format is taken for what it is', async () => {
+  const webp = await sharp(red).webp().toBuffer()
+  const saved = await saveReferenceUpload('from-the-web.jpg', webp)
+  assert.match(saved.ok ? saved.fileName : saved.error, /^ref-[a-z0-9]+\.webp$/)
+})
+
 test('a photo made for print is stored in the colours that it has on paper, once', async () => {
   const tile = sharp({ create: { width: 40, height: 20, channels: 3, background: '#a0a0c0' } })
   const print = await tile
