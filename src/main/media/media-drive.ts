@@ -1,5 +1,6 @@
 import { readdir, realpath, stat } from 'node:fs/promises'
 import { dirname, sep } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { isMediaFileName } from './media-names.ts'
 
@@ -31,6 +32,21 @@ export async function requireMediaDrive(folder: string): Promise<void> {
   if (await isMounted(mount).catch(() => false)) return
   // Somebody may have copied the folder to this disk, to stay.
   if (!(await holdsPictures(folder))) throw new Error('The drive with the media folder is not connected.')
+}
+
+/** How long a paid picture waits for its drive before it goes to another place. */
+const PATIENCE_MS = 5 * 60_000
+const LOOK_AGAIN_MS = 1_000
+
+/** A network drive can take a while to come back after the computer has slept, and a plug is soon put in again. */
+export async function awaitMediaDrive(folder: string): Promise<void> {
+  const isThere = () =>
+    requireMediaDrive(folder).then(
+      () => true,
+      () => false,
+    )
+  const begun = performance.now()
+  while (performance.now() - begun < PATIENCE_MS && !(await isThere())) await wait(LOOK_AGAIN_MS)
 }
 
 /** For folders that were chosen before their drives were remembered. */

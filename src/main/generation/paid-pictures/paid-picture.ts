@@ -2,7 +2,8 @@ import sharp from 'sharp'
 import { isQuitting } from '#desktop/life-cycle.ts'
 import { flushDatabase, patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { awaitMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { isWholeImage } from '#main/media/whole-image.ts'
@@ -177,6 +178,7 @@ async function storePicture(
   const seen = await seenExtension(data)
   if (seen && !(await isWholeImage(data))) throw new Error('The image arrived incomplete.')
   const received = { data, ext: seen ?? note.ext }
+  await awaitMediaDrive(getMediaDirectory())
   if (use?.store) return { recordId, aspectRatio, ...(await use.store(received, stem, note.details)) }
   const finished = await finishPicture(received, copy.path, note)
   const written = await writeGeneratedMediaFile(`${stem}.${finished.ext}`, finished.data, {
