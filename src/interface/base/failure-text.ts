@@ -48,6 +48,8 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (known) return translate(known)
   const [, folder] = /^The folder (.+) could not be reached\.$/.exec(error) ?? []
   if (folder) return translate('errors.folderUnreachable', { folder })
+  const [, host] = /^The model for .+ could not be fetched: (.+) cannot be reached/.exec(error) ?? []
+  if (host) return translate('errors.modelUnreachable', { host })
   // A service that is down or overrun has nothing to say of the request.
   if (/^OpenRouter request failed with status 5|^rate limit/i.test(error)) return translate('errors.busy')
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
