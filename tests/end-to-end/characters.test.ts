@@ -107,6 +107,8 @@ test('a character that was shared comes back from its file after it was deleted'
   await card.hover()
   await page.getByRole('button', { name: 'Share: Anna' }).click()
   await page.getByText('Character exported', { exact: true }).waitFor()
+  // The notice stays for five seconds, clear of the page's own buttons.
+  await page.getByRole('button', { name: 'New character' }).click({ trial: true, timeout: 2_000 })
   await page.getByRole('button', { name: 'Delete character: Anna' }).click()
   await button('Delete').click()
   await page.getByText('No characters yet').waitFor()
