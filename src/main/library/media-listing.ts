@@ -29,9 +29,11 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const directory = getMediaDirectory()
     const folder = await reachFolder(directory, { create: true })
     const present = await readMediaFileNames(folder)
-    // A folder without any picture has rather been moved away by hand, and may come back, than been emptied.
-    if (payload?.favoritesOnly && present.size > 0) pruneFavorites(directory, (name) => present.has(name))
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
+    // A folder without any of them has rather been moved away by hand, and may come back, than been emptied.
+    if (payload?.favoritesOnly && favorites.length > 0) {
+      pruneFavorites(directory, (name) => present.has(name))
+    }
     const tags = readMediaTags()
 
     const named = await filterByName(payload?.favoritesOnly ? favorites : [...present], payload)

@@ -133,6 +133,8 @@ test('favourites are back when a folder that was moved away by hand is back', as
   const elsewhere = join(studio.userData, 'elsewhere')
   renameSync(getMediaDirectory(), elsewhere)
   assert.deepEqual(await names({ favoritesOnly: true }), [])
+  addFiles('made-meanwhile.png')
+  assert.deepEqual(await names({ favoritesOnly: true }), [])
   rmSync(getMediaDirectory(), { recursive: true })
   renameSync(elsewhere, getMediaDirectory())
   assert.deepEqual(await names({ favoritesOnly: true }), ['a.png'])
