@@ -15,9 +15,6 @@ interface Answer {
   sessionId?: string
 }
 
-/** What the studio's pages may do beyond drawing themselves. Everything that isn't named is denied. */
-export const PAGE_PERMISSIONS = ['localFonts', 'wakeLockScreen'] as const
-
 /** Speaks with the browser itself, or with one of its pages. */
 export interface BrowserSession {
   send: <C extends keyof Commands>(

@@ -1,4 +1,4 @@
-import { type BrowserSession, PAGE_PERMISSIONS } from './browser-connection.ts'
+import type { BrowserSession } from './browser-connection.ts'
 import { handOver } from './page-server.ts'
 import { allWindows, type DesktopWindow } from './windows.ts'
 
@@ -84,7 +84,7 @@ async function writeByCopying(
 async function writeImage(session: BrowserSession, origin: string, png: Uint8Array): Promise<void> {
   await session.send('Browser.grantPermissions', {
     origin,
-    permissions: [...PAGE_PERMISSIONS, 'clipboardSanitizedWrite'],
+    permissions: ['localFonts', 'clipboardSanitizedWrite'],
   })
   try {
     const base64 = Buffer.from(png).toString('base64')
@@ -96,7 +96,7 @@ async function writeImage(session: BrowserSession, origin: string, png: Uint8Arr
       })()`,
     )
   } finally {
-    await session.send('Browser.grantPermissions', { origin, permissions: [...PAGE_PERMISSIONS] })
+    await session.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] })
   }
 }
 

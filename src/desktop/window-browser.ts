@@ -1,5 +1,4 @@
 import { isPackaged } from './app.ts'
-import { PAGE_PERMISSIONS } from './browser-connection.ts'
 import type { BrowserProcess } from './browser-process.ts'
 import { answerFileInputs } from './file-inputs.ts'
 import { onNote } from './messages.ts'
@@ -114,7 +113,8 @@ export async function holdWindows(
           { name: COOKIE_NAME, value: cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' },
         ],
       }),
-      connection.send('Browser.grantPermissions', { origin, permissions: [...PAGE_PERMISSIONS] }),
+      // Everything that isn't named is denied.
+      connection.send('Browser.grantPermissions', { origin, permissions: ['localFonts'] }),
       connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     ])
     // Whoever loads a page waits for it.

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { onBeforeUnmount, onMounted } from 'vue'
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { preloadScreens } from '../routes.ts'
@@ -7,7 +7,6 @@ import { useCredits } from '#interface/account/credits.ts'
 import { useAppUpdateNotice } from './use-app-update-notice.ts'
 import { followAssistant } from './follow-assistant.ts'
 import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
-import { useAwakeComputer } from '#interface/generation/use-awake-computer.ts'
 import { startGradeRenderService } from '#interface/photo-edit/effects/grade-render-service.ts'
 import { useLaunchChecks } from './use-launch-checks.ts'
 import { watchDriveFailures } from './watch-drive-failures.ts'
@@ -18,13 +17,10 @@ export function useInterfaceStart(): void {
   const models = useAdminModels()
   const credits = useCredits()
   const launchChecks = useLaunchChecks()
-  const stands = ref(false)
-  useAwakeComputer(() => stands.value)
   const stops: ((() => void) | undefined)[] = []
 
   onMounted(() => {
     if (router.currentRoute.value.path.startsWith('/render/')) return
-    stands.value = true
     tellWhenPainted()
     void launchChecks.run()
     stops.push(
