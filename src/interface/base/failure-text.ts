@@ -28,6 +28,12 @@ const KNOWN_SENTENCES: Record<string, MessageKey> = {
     'errors.disk.failing',
   'That is already the current folder.': 'settings.general.outputFolder.isCurrent',
   'Choose an ordinary folder for your images.': 'settings.general.outputFolder.notOrdinary',
+  'That file is not a readable zip archive.': 'errors.pack.unreadable',
+  'This pack was made by a newer version of the app.': 'errors.pack.newer',
+  'Not a brand pack.': 'errors.pack.notBrand',
+  'Not a style pack.': 'errors.pack.notStyle',
+  'Not a character pack.': 'errors.pack.notCharacter',
+  'Not a post pack.': 'errors.pack.notPosts',
 }
 
 /**
@@ -44,7 +50,7 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
   if (error === 'File not found.') return translate('imageTile.missing')
-  const known = KNOWN_SENTENCES[error]
+  const known = KNOWN_SENTENCES[error.replace(' (no manifest.json).', '.')]
   if (known) return translate(known)
   const [, folder] = /^The folder (.+) could not be reached\.$/.exec(error) ?? []
   if (folder) return translate('errors.folderUnreachable', { folder })

@@ -2,13 +2,13 @@ import { parameterValues, type SupportedParameters } from '#shared/maker/admin-m
 
 /** What is on offer wherever a ratio is chosen. */
 export const ASPECT_RATIO_CHOICES = [
-  { id: '1:1', name: '1:1 (Square)' },
-  { id: '4:5', name: '4:5 (Portrait)' },
-  { id: '5:4', name: '5:4 (Landscape)' },
-  { id: '9:16', name: '9:16 (Vertical)' },
-  { id: '16:9', name: '16:9 (Wide)' },
-  { id: '3:2', name: '3:2 (Landscape)' },
-  { id: '2:3', name: '2:3 (Portrait)' },
+  { id: '1:1', shape: 'square' },
+  { id: '4:5', shape: 'portrait' },
+  { id: '5:4', shape: 'landscape' },
+  { id: '9:16', shape: 'vertical' },
+  { id: '16:9', shape: 'wide' },
+  { id: '3:2', shape: 'landscape' },
+  { id: '2:3', shape: 'portrait' },
 ] as const
 
 /** Width divided by height of a text such as `16:9`; null for `auto` and everything else that is no ratio. */

@@ -24,8 +24,8 @@ export function promptSettingsOptions(models: readonly AdminModel[]) {
     aspectIdsFor: (modelId: string) => offeredAspectRatios(findModel(modelId)),
     aspectItemsFor(modelId: string): { label: string; value: string; icon: string }[] {
       const offered = offeredAspectRatios(findModel(modelId))
-      return ASPECT_RATIO_CHOICES.filter(({ id }) => offered.includes(id)).map(({ id, name }) => ({
-        label: name,
+      return ASPECT_RATIO_CHOICES.filter(({ id }) => offered.includes(id)).map(({ id, shape }) => ({
+        label: `${id} (${translate(`promptSettingsNode.shape.${shape}`)})`,
         value: id,
         icon: id === '1:1' ? 'i-ph-square' : 'i-ph-rectangle',
       }))
