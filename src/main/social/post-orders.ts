@@ -1,8 +1,12 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { statement } from '#main/core/database/database.ts'
 import { pictureFilesOfOrder } from '#main/generation/finished-images.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { mediaFileSizes } from '#main/media/media-files.ts'
 import { isFiniteNumber, isRecord, parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
 import { idOrNull, isId, onlyFormats, onlyIds } from './social-requests.ts'
+
+const PATIENCE_MS = 20_000
 
 /** What the user wants of a new post. */
 export interface SocialCreateOrder {
@@ -58,6 +62,10 @@ export async function findPostOrder(postId: string): Promise<SocialCreateOrder |
   )
   if (!stored) return null
   const order = readPostOrder(stored)
+  // Loaded only now, like all that writes posts.
+  const { postPicture } = await import('#main/brands/generation/post-pictures.ts')
+  // What the start is still bringing back is paid for too. A cut-out can take longer than anybody waits for a form.
+  await Promise.race([earlierPicturesFinished(postPicture), wait(PATIENCE_MS, null, { ref: false })])
   const drawn = pictureFilesOfOrder(postId)
   const missing = order.generateImage ? Math.max(0, order.imageCount - drawn.length) : 0
   const fileNames = [...order.fileNames, ...drawn]

@@ -70,7 +70,7 @@ export function resolveSocialImageModel(modelId?: string | null): BrandImageMode
   return model
 }
 
-const postPicture = definePictureUse<Omit<FeatureCompletion, 'fileName' | 'aspectRatio'>>({
+export const postPicture = definePictureUse<Omit<FeatureCompletion, 'fileName' | 'aspectRatio'>>({
   name: 'post-picture',
   noImage: 'No image returned.',
   complete: ({ recordId, fileName, aspectRatio }, completion) =>
