@@ -49,7 +49,8 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
-  if (error === 'File not found.') return translate('imageTile.missing')
+  // The second are the system's own words, with the whole path.
+  if (error === 'File not found.' || error.startsWith('ENOENT: ')) return translate('imageTile.missing')
   const known = KNOWN_SENTENCES[error.replace(' (no manifest.json).', '.')]
   if (known) return translate(known)
   const [, folder] = /^The folder (.+) could not be reached\.$/.exec(error) ?? []
