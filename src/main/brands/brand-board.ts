@@ -71,19 +71,13 @@ function nextProductShots(id: string, count: number): { shots: ProductShot[]; cu
 }
 
 /**
- * The given pictures, except that one which has finished or failed meanwhile stays as it is stored. Only the mark
- * that the user gave it is taken over. Pictures that were ordered meanwhile stay at the head of the board.
+ * The stored pictures with the marks that the given ones have. Anything else of a screen's list may be outdated:
+ * pictures have been ordered, drawn and redone since.
  */
-export function keepNewerPictures(stored: readonly MoodImage[], given: unknown): unknown {
-  if (!Array.isArray(given)) return given
-  const known = new Set(given.map((image: unknown) => (isRecord(image) ? image['id'] : null)))
-  const ordered = stored.filter(({ id, status }) => status === 'processing' && !known.has(id))
-  const pictures = given.map((image: unknown) => {
-    if (!isRecord(image) || image['status'] !== 'processing') return image
-    const settled = stored.find(({ id, status }) => id === image['id'] && status !== 'processing')
-    if (!settled) return image
-    const { disliked: _, ...picture } = settled
-    return image['disliked'] === true ? { ...picture, disliked: true } : picture
+export function takeMarks(stored: readonly MoodImage[], given: readonly unknown[]): MoodImage[] {
+  const marks = new Map(given.filter(isRecord).map(({ id, disliked }) => [id, disliked === true]))
+  return stored.map((image) => {
+    const { disliked, ...picture } = image
+    return (marks.get(image.id) ?? disliked) ? { ...picture, disliked: true } : picture
   })
-  return [...ordered, ...pictures]
 }

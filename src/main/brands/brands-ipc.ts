@@ -5,7 +5,7 @@ import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
-import { keepNewerPictures } from './brand-board.ts'
+import { takeMarks } from './brand-board.ts'
 import { resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
 import { answerBrand } from './brand-requests.ts'
@@ -47,9 +47,8 @@ export function registerBrandsIpc(handle: Handle): void {
   })
 }
 
-/** The screen's list of pictures may be older than those that were ordered or finished since. */
-function updateFromScreen(id: string, body: Unchecked<BrandPatch>): Brand | null {
-  const stored = Array.isArray(body.moodImages) ? getBrand(id)?.moodImages : null
-  const moodImages = stored ? keepNewerPictures(stored, body.moodImages) : body.moodImages
-  return updateBrand(id, { ...body, moodImages })
+/** Of the pictures that a screen shows, only the marks count: the list itself may be older than what was drawn since. */
+function updateFromScreen(id: string, { moodImages: shown, ...fields }: Unchecked<BrandPatch>): Brand | null {
+  if (!Array.isArray(shown)) return updateBrand(id, fields)
+  return updateBrand(id, { ...fields, moodImages: takeMarks(getBrand(id)?.moodImages ?? [], shown) })
 }

@@ -24,20 +24,16 @@ test('requests without a brand are answered with the reason', async () => {
   assert.deepEqual(await bridge.createBrand({}), { ok: false, error: 'Brand name is required.' })
 })
 
-test('an older list of pictures from a screen undoes none that was ordered or finished meanwhile', async () => {
+test('a thumbs-down marks pictures, and takes none off the board that was ordered or drawn meanwhile', async () => {
   const { id } = createBrand({ name: 'Salt' })
-  const drawing = ['new', 'b'].map((name) => moodImage(name, { status: 'processing', fileName: null }))
-  updateBrand(id, { moodImages: [...drawing, moodImage('a')] })
-  const seen = ['a', 'b'].map((name) =>
-    moodImage(name, { status: 'processing', fileName: null, disliked: true }),
-  )
-  await bridge.updateBrand(id, { moodImages: seen })
-  assert.deepEqual(
-    getBrand(id)?.moodImages?.map(({ status, fileName, disliked }) => [status, fileName, disliked]),
-    [
-      ['processing', null, undefined],
-      ['completed', 'a.png', true],
-      ['processing', null, true],
-    ],
-  )
+  const redone = moodImage('a', { fileName: 'redone.png' })
+  const ordered = moodImage('new', { status: 'processing', fileName: null })
+  updateBrand(id, { moodImages: [ordered, moodImage('more'), redone, moodImage('b', { disliked: true })] })
+  await bridge.updateBrand(id, { moodImages: [moodImage('a', { disliked: true }), moodImage('b')] })
+  assert.deepEqual(getBrand(id)?.moodImages, [
+    ordered,
+    moodImage('more'),
+    { ...redone, disliked: true },
+    moodImage('b'),
+  ])
 })
