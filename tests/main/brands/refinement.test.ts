@@ -271,6 +271,24 @@ test('a picture that is disliked meanwhile stays so, and the refinement isn’t 
   assert.deepEqual([brand.avoidList, brand.moodImages?.[0]?.disliked], ['gulls', true])
 })
 
+test('colours may get other names meanwhile: these stay where their colours do', async () => {
+  const { id } = finishedBrand()
+  const [linen, slate, ember, ...others] = COLORS
+  const colors = [linen, slate, { ...ember, hex: '#b3401a', name: 'Dark ember' }, ...others]
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes: { ...ANSWER.changes, colors } }))
+  const release = openRouter.hold(CHAT_ROUTE)
+  const refining = refine(id)
+  await until(() => chats().length === 1)
+  const named = [{ ...linen, name: 'Flour' }, slate, { ...ember, name: 'Coal' }, ...others]
+  updateBrand(id, { colors: named })
+  release()
+  const { brand } = await refining
+  assert.deepEqual(
+    brand.colors?.map(({ name }) => name),
+    ['Flour', 'Slate', 'Dark ember', 'Fern', 'Elder'],
+  )
+})
+
 test('a refinement reaches the brand also when the disk takes nothing for a while', async () => {
   const { id } = finishedBrand()
   const changes = { ...ANSWER.changes, avoidList: 'gulls' }

@@ -5,6 +5,7 @@ import { mediaFileExists } from '#main/media/media-folder.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
+import type { BrandColor } from '#shared/brands/brand-colors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { brandEssenceProseHash, resolveBrandEssence } from '../brand-essence.ts'
@@ -46,14 +47,28 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   }
 }
 
-/** A brand whose owner only went on sorting its pictures is still the same. */
+/** A brand whose owner only went on sorting its pictures, or gave its colours other names, is still the same. */
 function isAnother(now: Brand, before: Brand): boolean {
   return (
     now.logoFileName !== before.logoFileName ||
     // New fonts would take the place of those that the owner has just chosen.
     JSON.stringify(now.preferredFonts) !== JSON.stringify(before.preferredFonts) ||
-    brandEssenceProseHash(now) !== brandEssenceProseHash(before)
+    brandEssenceProseHash(withNamesOf(now, before)) !== brandEssenceProseHash(before)
   )
+}
+
+function withNamesOf(brand: Brand, { colors: named }: Brand): Brand {
+  const colors = brand.colors?.map((color, index) => ({ ...color, name: named?.[index]?.name ?? color.name }))
+  return { ...brand, colors: colors ?? null }
+}
+
+/** The names that the owner gave meanwhile stay wherever their colours do. */
+function keepNewNames(palette: readonly BrandColor[], now: Brand, before: Brand): BrandColor[] {
+  const renamed = now.colors?.filter(({ name }, index) => name !== before.colors?.[index]?.name) ?? []
+  return palette.map((color) => {
+    const same = renamed.find(({ hex }) => hex.toLowerCase() === color.hex.toLowerCase())
+    return same ? { ...color, name: same.name } : color
+  })
 }
 
 function isBusy({ id, moodImages }: Brand): boolean {
@@ -106,7 +121,11 @@ function applyChanges(before: Brand, { changes }: BrandRefinement): Brand {
   if (Object.keys(changes).length === 0) return brand
   // It follows the sliders, unless somebody had picked one that they don't lead to.
   const isPicked = brand.archetype !== scoreArchetypes(brand.sliders).primary
-  const refined = updateBrand(brand.id, { ...(isPicked && { archetype: brand.archetype }), ...changes })
+  const refined = updateBrand(brand.id, {
+    ...(isPicked && { archetype: brand.archetype }),
+    ...changes,
+    ...(changes.colors && { colors: keepNewNames(changes.colors, brand, before) }),
+  })
   if (!refined) throw new Error(BRAND_NOT_FOUND)
   return refined
 }
