@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { closeSync, mkdirSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { appVersion, userDataPath } from '#desktop/app.ts'
 import { getDatabase, inTransaction } from './database.ts'
@@ -11,7 +11,7 @@ const DB_BACKUPS_KEPT = 3
 export interface DatabaseLaunchResult {
   /** The version that last completed its migrations on this data. */
   previousVersion: string | null
-  /** The copy made at this launch. */
+  /** The copy of the data as this launch found it. */
   backupPath: string | null
   /** The data was last opened by a newer version than this one. */
   downgrade: boolean
@@ -38,9 +38,7 @@ export function prepareDatabaseForLaunch(
     return { previousVersion, backupPath: null, downgrade: false }
   }
   const stamp = new Date(now).toISOString().replaceAll(/[:.]/g, '-')
-  const backupPath = join(backupDir, `${stamp}-from-${previousVersion ?? 'unknown'}.db`)
-  backUp(database, backupPath)
-  pruneBackups(backupDir)
+  const backupPath = backUp(database, backupDir, `${stamp}-from-${previousVersion ?? 'unknown'}.db`)
   const downgrade = previousVersion !== null && compareVersions(previousVersion, version) > 0
   return { previousVersion, backupPath, downgrade }
 }
@@ -97,20 +95,46 @@ function hasData(database: DatabaseSync): boolean {
   return row !== undefined
 }
 
-/** An interrupted copy must not count as one of the backups, or a few of them would push out the good ones. */
-function backUp(database: DatabaseSync, path: string): void {
-  const folder = dirname(path)
+/**
+ * Answers where the copy lies. Starts that don't get through find the same data each time: one copy of it is enough,
+ * or a few of them would push out those from before earlier updates. So would an interrupted one.
+ */
+function backUp(database: DatabaseSync, folder: string, name: string): string {
   const unfinished = join(folder, 'unfinished')
   mkdirSync(folder, { recursive: true })
   rmSync(unfinished, { force: true })
   database.prepare('VACUUM INTO ?').run(unfinished)
+  const newest = backupsIn(folder).at(-1)
+  if (newest && holdSameBytes(unfinished, newest)) {
+    rmSync(unfinished)
+    return newest
+  }
+  const path = join(folder, name)
   renameSync(unfinished, path)
+  for (const old of backupsIn(folder).slice(0, -DB_BACKUPS_KEPT)) rmSync(old, { force: true })
+  return path
 }
 
-function pruneBackups(backupDir: string): void {
-  // The time in front of each name makes alphabetical order the order of age.
-  const backups = readdirSync(backupDir)
-    .filter((name) => name.endsWith('.db'))
-    .toSorted()
-  for (const name of backups.slice(0, -DB_BACKUPS_KEPT)) rmSync(join(backupDir, name), { force: true })
+/** The oldest first: the time in front of each name makes alphabetical order the order of age. */
+function backupsIn(folder: string): string[] {
+  const names = readdirSync(folder).filter((name) => name.endsWith('.db'))
+  return names.toSorted().map((name) => join(folder, name))
+}
+
+/** Reads piece by piece: the data of some years is larger than what should lie in memory at a start. */
+function holdSameBytes(one: string, other: string): boolean {
+  if (statSync(one).size !== statSync(other).size) return false
+  const files = [openSync(one, 'r'), openSync(other, 'r')]
+  try {
+    for (;;) {
+      const [left, right] = files.map((file) => {
+        const piece = Buffer.alloc(1024 * 1024)
+        return piece.subarray(0, readSync(file, piece))
+      })
+      if (!left || !right?.equals(left)) return false
+      if (left.length === 0) return true
+    }
+  } finally {
+    files.forEach(closeSync)
+  }
 }

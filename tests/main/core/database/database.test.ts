@@ -46,6 +46,19 @@ test('an update copies the data aside first and keeps the three newest copies', 
   ])
 })
 
+test('starts that fail leave one copy, and those from before earlier updates stay', () => {
+  runMigrations(migrateAppSettings)
+  mkdirSync(databaseBackupDir())
+  for (const day of [1, 2]) writeFileSync(join(databaseBackupDir(), `2020-01-0${day}-from-1.db`), '')
+  const launchAt = (time: string) =>
+    prepareDatabaseForLaunch(getDatabase(), '1.5.0', databaseBackupDir(), new Date(`2026-12-23T${time}Z`))
+  const copy = join(databaseBackupDir(), '2026-12-23T08-00-00-000Z-from-1.4.2.db')
+  for (const time of ['08:00', '09:00', '10:00']) assert.equal(launchAt(time).backupPath, copy)
+  assert.equal(readdirSync(databaseBackupDir()).length, 3)
+  setSetting('made', 'since')
+  assert.notEqual(launchAt('11:00').backupPath, copy)
+})
+
 test('an older version opening newer data is told so, data without a version is only copied', () => {
   runMigrations(migrateAppSettings)
   assert.equal(prepareDatabaseForLaunch(getDatabase(), '1.4.1', databaseBackupDir()).downgrade, true)
