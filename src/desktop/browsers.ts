@@ -3,8 +3,10 @@ import type { WebSocket } from 'ws'
 import { isPackaged, userDataPath } from './app.ts'
 import { findBrowser } from './browser-path.ts'
 import { startBrowserProcess } from './browser-process.ts'
+import { setQuestionWindow } from './dialogs.ts'
 import { listenToPage } from './messages.ts'
 import { startPageServer, type PageServer } from './page-server.ts'
+import { askInOwnWindow } from './question-window.ts'
 import { webAppPages, type WebAppIdentity } from './web-app.ts'
 import { holdWindows, type WindowBrowser } from './window-browser.ts'
 import type { DesktopWindow } from './windows.ts'
@@ -33,6 +35,7 @@ export async function startDesktop(given: DesktopOptions): Promise<{ ready: Prom
     findPage,
     renewCookie: async () => Promise.all((await runningBrowsers()).map((browser) => browser.settleProfile())),
   })
+  setQuestionWindow((box) => askInOwnWindow(box, openWindow))
   if (!hasDisplay()) console.warn('[main] no display was found; windows are drawn off screen')
   // A port that is taken is told by `ready`.
   await Promise.allSettled([server])

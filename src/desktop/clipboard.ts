@@ -1,6 +1,6 @@
 import type { BrowserSession } from './browser-connection.ts'
 import { handOver } from './page-server.ts'
-import { allWindows, type DesktopWindow } from './windows.ts'
+import { findAppWindow, type DesktopWindow } from './windows.ts'
 
 export async function writeClipboardText(text: string): Promise<void> {
   await throughPage((session) => writeByCopying(session, 'text/plain', [text]))
@@ -32,7 +32,7 @@ export async function copyImageAt(window: DesktopWindow, { x, y }: { x: number; 
 
 /** Only a page can reach the clipboard. It runs apart from the page's own scripts, which notice nothing. */
 async function throughPage(write: (session: BrowserSession, origin: string) => Promise<void>): Promise<void> {
-  const window = allWindows().find(({ options }) => !options.offScreen)
+  const window = findAppWindow()
   if (!window) throw new Error('The clipboard needs an open window.')
   const session = window.session()
   // Otherwise it fails while another program's window is in front.

@@ -17,9 +17,15 @@ import { inUserLanguage } from './user-language.ts'
 import type { DesktopWindow } from './windows.ts'
 
 let provider: DialogProvider = systemDialogs()
+let askInOwnWindow: ((box: MessageBox) => Promise<unknown>) | null = null
 
 export function setDialogProvider(given: DialogProvider): void {
   provider = given
+}
+
+/** Draws a message box that no window of the studio can show, where the system has none either. */
+export function setQuestionWindow(given: (box: MessageBox) => Promise<unknown>): void {
+  askInOwnWindow = given
 }
 
 /** Answers the label of the chosen button. With a parent the box stays above that window, which waits for it. */
@@ -27,8 +33,10 @@ export async function showMessageBox(box: MessageBox, parent?: DesktopWindow | n
   try {
     return (await whileWaiting(parent, () => provider.message(box))) ?? box.dismissButton
   } catch (error) {
-    if (!parent || parent.isClosed() || !(error instanceof NoSystemDialogs)) throw error
-    const answer = await askPage(parent, 'window:question', box)
+    if (!(error instanceof NoSystemDialogs)) throw error
+    const window = parent?.isClosed() ? null : parent
+    if (!window && !askInOwnWindow) throw error
+    const answer = await (window ? askPage(window, 'window:question', box) : askInOwnWindow?.(box))
     return box.buttons.find((label) => label === answer) ?? box.dismissButton
   }
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { DialogProvider } from './dialog-provider.ts'
 import { setDialogProvider } from './dialogs.ts'
 import { setOnlineCheck } from './network.ts'
+import { NoSystemDialogs } from './no-system-dialogs.ts'
 import { setOpener } from './shell.ts'
 
 /** The files through which a test and the studio that it started talk about dialogs and openings. */
@@ -17,6 +18,9 @@ export const RECORDING = {
   offline: 'offline',
 } as const
 
+/** As an answer: the system has no program for dialogs. */
+export const WITHOUT_DIALOGS = 'no system dialogs'
+
 /** Nobody is asked and nothing is opened: the folder holds the answers and keeps what happened. */
 export function recordInsteadOfAsking(folder: string): void {
   mkdirSync(folder, { recursive: true })
@@ -26,7 +30,9 @@ export function recordInsteadOfAsking(folder: string): void {
     (kind: keyof DialogProvider) =>
     async (dialog: object): Promise<never> => {
       note(RECORDING.dialogs, { kind, ...dialog })
-      return (nextAnswer(join(folder, RECORDING.answers)) ?? (kind === 'open' ? [] : null)) as never
+      const answer = nextAnswer(join(folder, RECORDING.answers)) ?? (kind === 'open' ? [] : null)
+      if (answer === WITHOUT_DIALOGS) throw new NoSystemDialogs()
+      return answer as never
     }
   setDialogProvider({ message: ask('message'), open: ask('open'), save: ask('save'), folder: ask('folder') })
   // The computer that runs the tests may have none in truth.

@@ -9,6 +9,8 @@ export interface WebAppIdentity {
 }
 
 export const INSTALL_PATH = '/window/install'
+/** An empty page for a window that only asks something, in the system's theme. */
+export const QUESTION_PATH = '/window/question'
 const MANIFEST_PATH = '/window/manifest.json'
 const ICON_PATH = '/window/icon.svg'
 
@@ -34,6 +36,10 @@ export function webAppPages(identity: WebAppIdentity): Record<string, { type: st
     [INSTALL_PATH]: {
       type: 'text/html; charset=utf-8',
       text: `<!doctype html><title>${identity.name}</title><link rel="manifest" href="${MANIFEST_PATH}" crossorigin="use-credentials">`,
+    },
+    [QUESTION_PATH]: {
+      type: 'text/html; charset=utf-8',
+      text: `<!doctype html><title>${identity.name}</title><meta name="color-scheme" content="light dark"><script>document.documentElement.classList.toggle('dark', matchMedia('(prefers-color-scheme: dark)').matches)</script>`,
     },
     [MANIFEST_PATH]: { type: 'application/manifest+json', text: JSON.stringify(manifest) },
     [ICON_PATH]: { type: 'image/svg+xml', text: identity.icon },

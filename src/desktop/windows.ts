@@ -12,6 +12,8 @@ export interface WindowOptions {
   height: number
   /** Never shown: a page that is only drawn to be captured. */
   offScreen?: boolean
+  /** Only asks something and goes with the answer: nobody takes it for the studio's window. */
+  asksOnly?: boolean
   /** HTML without scripts that is drawn over the page until `show`. */
   cover?: string
   /** Fills the window before its page has painted, by the system's theme. */
@@ -30,6 +32,8 @@ export interface ImageClick {
 
 interface WindowEvents {
   closed: []
+  /** The page hears what is sent from now on. */
+  connected: []
   /** The page's process ended; the window shows the browser's own notice. */
   crashed: [reason: string]
   loadFailed: [reason: string]
@@ -64,10 +68,10 @@ export function allWindows(): DesktopWindow[] {
 
 /** The window that shows the interface, or will in a moment; null when the user has closed it. */
 export function findAppWindow(): DesktopWindow | null {
-  return allWindows().find(({ options }) => !options.offScreen) ?? null
+  return allWindows().find(({ options }) => !options.offScreen && !options.asksOnly) ?? null
 }
 
-/** The user closed the last window, or its browser ended. Pages that are only drawn off screen don't count. */
+/** The user closed the last window, or its browser ended. Neither pages drawn off screen nor questions count. */
 export function onAllWindowsClosed(listener: () => void): void {
   lastWindowListeners.push(listener)
 }
@@ -190,7 +194,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     openWindows.delete(this)
     this.#socket?.terminate()
     this.emit('closed')
-    if (!this.options.offScreen && allWindows().every((window) => window.options.offScreen)) {
+    if (!this.options.offScreen && !this.options.asksOnly && !findAppWindow()) {
       for (const listener of lastWindowListeners) listener()
     }
   }
@@ -212,6 +216,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
   connect(socket: WebSocket): void {
     this.#socket?.terminate()
     this.#socket = socket
+    this.emit('connected')
   }
 
   async returnFromTab(): Promise<void> {

@@ -3,7 +3,9 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
+import type { Page } from 'playwright-core'
 import { setAppEnvironment } from '#desktop/app.ts'
+import { WITHOUT_DIALOGS } from '#desktop/testing.ts'
 import { closeDatabase, getDatabase } from '#main/core/database/database.ts'
 import { insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import { openStudioWindow, privateFolder, startStudio } from './support/studio-window.ts'
@@ -40,6 +42,34 @@ test('data of a newer version is copied aside and opened only when the user want
   const opened = await openStudioWindow({ dataFolder, answers: ['Open anyway'] })
   await opened.close()
   assert.notEqual(lastVersion(dataFolder), '99.0.0')
+})
+
+test('where the system has no dialogs, the studio asks in windows of its own', async (context) => {
+  const dataFolder = privateFolder()
+  leaveData(dataFolder, OPENED_BY_99)
+  const studio = startStudio({ dataFolder, answers: Array(4).fill(WITHOUT_DIALOGS) })
+  context.after(() => studio.close())
+  const isQuestion = (page: Page): boolean => page.url().endsWith('/window/question')
+  const downgrade = await studio.findPage()
+  assert.ok(isQuestion(downgrade))
+  await downgrade.locator('window-question').waitFor({ state: 'attached' })
+  await downgrade.keyboard.press('Shift+Tab')
+  await downgrade.keyboard.press('Enter')
+  const page = await studio.findPage()
+  await page.locator('#app > *').first().waitFor({ state: 'attached' })
+
+  setAppEnvironment({ userData: dataFolder, version: '1.0.0', packaged: true })
+  context.after(closeDatabase)
+  insertOpenRouterLogRow({ kind: 'image', modelId: 'a/b', prompt: 'a lamp' })
+  for (const decision of ['Enter', 'Tab'] as const) {
+    await (await studio.findPage()).close()
+    const question = await studio.findPage()
+    assert.ok(isQuestion(question))
+    await question.locator('window-question').waitFor({ state: 'attached' })
+    await question.keyboard.press(decision)
+    if (decision === 'Tab') await question.keyboard.press('Enter')
+  }
+  assert.equal(await studio.ended, 0)
 })
 
 test('a migration that fails ends the start with its reason, and changes nothing', async () => {
