@@ -72,7 +72,7 @@ export function upscalingModel({ layers = 0 } = {}): Uint8Array {
     },
     nodes: [
       ...(layers > 0 ? idle : []),
-      node('Resize', [layers > 0 ? 'seen' : 'input', '', 'scales'], 'output', { mode: 'cubic' }),
+      node('Resize', [layers > 0 ? 'seen' : 'input', '', 'scales'], 'output', { mode: 'linear' }),
     ],
   })
 }

@@ -19,11 +19,17 @@ const recipe: PatternRecipe = {
   logo: { d: 'M0 0H9V9Z', fillRule: 'nonzero', box: { x: 0, y: 0, w: 9, h: 9 } },
 }
 
+/** As many as the wildest tile is made of. */
+const NUMBERS = 75_000
+
+const writingMs = medianMs(() => {
+  let text = ''
+  for (let number = 0; number < NUMBERS; number += 1) text += `${(number * 0.37).toFixed(2)} `
+  return text
+})
+
 // The wildest drawing of a motif is the slowest.
 for (const motif of PATTERN_MOTIFS) {
-  report(
-    `a wild tile of ${motif}, in ms`,
-    medianMs(() => buildPatternTile({ ...recipe, motif })),
-    10,
-  )
+  const tileMs = medianMs(() => buildPatternTile({ ...recipe, motif }))
+  report(`a wild tile of ${motif} against writing ${NUMBERS} numbers`, tileMs / writingMs, 3)
 }

@@ -14,6 +14,8 @@ const windows = await startBareWindows(`<!doctype html><title>Pages</title><styl
   body { margin: 0 }
   #page { width: 600px; margin-left: 40px; font: 20px/30px Grotesk; color: #000 }
   #page * { margin: 0 }
+  /* Every computer has another typeface for it. */
+  pre { font: inherit }
 </style><main id="page"></main>`)
 after(() => windows.close())
 const window = await windows.open()
@@ -64,7 +66,7 @@ test('texts keep their letters, words and lines where the page shows them', asyn
     <p data-figma-text-style="body">two   <b>bold</b>
       words</p>
     <p style="width: 90px">three short lines</p>
-    <pre style="font: inherit">{\n  a\n}</pre>
+    <pre>{\n  a\n}</pre>
     <p>fi 🥐 b</p>
     <p style="font-family: Nowhere">lost</p>`)
   const texts = layers as FigmaDomText[]

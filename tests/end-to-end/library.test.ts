@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -30,7 +31,7 @@ test('an image is found by its prompt, marked, leafed past and deleted', async (
     .click()
   await drawer.waitFor({ state: 'detached' })
   await row('gen-33.jpg').waitFor({ state: 'detached' })
-  assert.equal(isOnDisk('gen-33.jpg'), false)
+  await until(() => !isOnDisk('gen-33.jpg'))
 
   await page.getByRole('tab', { name: 'Favorites' }).click()
   await row('gen-9.jpg').click()
@@ -49,7 +50,8 @@ test('many images are deleted together, and the next ones move up', async () => 
   await page.getByRole('button', { name: 'Delete selected' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete 2' }).click()
   await page.getByRole('button', { name: 'More actions' }).waitFor()
-  assert.deepEqual(['gen-0.jpg', 'gen-1.jpg', 'gen-2.jpg'].map(isOnDisk), [false, false, true])
+  await until(() => !isOnDisk('gen-0.jpg') && !isOnDisk('gen-1.jpg'))
+  assert.equal(isOnDisk('gen-2.jpg'), true)
   assert.equal(await row('gen-1.jpg').count(), 0)
 })
 

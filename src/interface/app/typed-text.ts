@@ -1,8 +1,8 @@
 /** After so long without a key somebody has paused. */
 const PAUSE_MS = 2_000
 
-/** Fields in which somebody has written since they appeared. */
-const written = new Set<HTMLInputElement | HTMLTextAreaElement>()
+/** Fields in which somebody has written since they appeared. It keeps none: each would hold its whole page in memory. */
+const written = new WeakSet<Element>()
 let lastKeyAt = 0
 
 if (typeof document !== 'undefined') {
@@ -26,11 +26,11 @@ export async function typingPaused(): Promise<void> {
 
 /** Whether a field holds text that would go with its page. `data-keeps-text` marks parts of pages that keep theirs. */
 export function textWouldBeLost(): boolean {
-  for (const field of written) {
-    if (!field.isConnected) written.delete(field)
-    else if (field.value.trim() && isTextInput(field) && !field.closest('[data-keeps-text]')) return true
-  }
-  return false
+  const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea')
+  return [...fields].some(
+    (field) =>
+      written.has(field) && field.value.trim() && isTextInput(field) && !field.closest('[data-keeps-text]'),
+  )
 }
 
 function isTextInput(field: HTMLInputElement | HTMLTextAreaElement): boolean {
