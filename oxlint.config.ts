@@ -1,7 +1,7 @@
 import { defineConfig, type OxlintOverride } from 'oxlint'
 
 /** The rooms of the main process, from the lowest floor up. A room builds only on those of lower floors. */
-const FLOORS = [
+const MAIN_FLOORS = [
   ['core'],
   ['media'],
   ['spending'],
@@ -14,19 +14,47 @@ const FLOORS = [
   ['shell'],
 ]
 
-function floorsOfMain(): OxlintOverride[] {
-  return FLOORS.flatMap((rooms, floor) =>
+/** The rooms of the interface, as its README lists them but from the bottom up: the same rule holds. */
+const INTERFACE_FLOORS = [
+  ['locales'],
+  ['base'],
+  ['media', 'account'],
+  ['drive', 'maker'],
+  ['brands'],
+  ['figma'],
+  ['picker'],
+  ['mentions'],
+  ['generation'],
+  ['creator'],
+  ['characters', 'styles'],
+  ['recipes'],
+  ['terms'],
+  ['onboarding'],
+  ['tutorial'],
+  ['social'],
+  ['image-detail'],
+  ['prompt'],
+  ['design-system'],
+  ['brandbook'],
+  ['photo-edit'],
+  ['poser'],
+  ['canvas'],
+  ['brand-studio'],
+  ['home', 'library', 'settings'],
+  ['dev'],
+  ['app'],
+]
+
+/** Keeps each room of `side` away from those on its own and on higher floors, and from all that is `outside`. */
+function onFloors(side: string, floors: string[][], outside: string[]): OxlintOverride[] {
+  return floors.flatMap((rooms, floor) =>
     rooms.map((room) => {
-      const outOfReach = FLOORS.slice(floor)
+      const outOfReach = floors
+        .slice(floor)
         .flat()
         .filter((other) => other !== room)
       return {
-        ...apart(`src/main/${room}/**`, [
-          'interface',
-          'worker',
-          'mcp',
-          ...outOfReach.map((other) => `main/${other}`),
-        ]),
+        ...apart(`src/${side}/${room}/**`, [...outside, ...outOfReach.map((other) => `${side}/${other}`)]),
         // The front doors also name what has moved to another room.
         excludeFiles: ['src/main/*/index.ts'],
       }
@@ -74,11 +102,12 @@ export default defineConfig({
     apart('src/{desktop,main,worker}/**', ['interface', 'mcp']),
     // Assistants run it alone, without the rest of the studio.
     apart('src/mcp/**', ['bridge', 'main', 'worker', 'interface']),
-    ...floorsOfMain(),
+    ...onFloors('main', MAIN_FLOORS, ['interface', 'worker', 'mcp']),
+    ...onFloors('interface', INTERFACE_FLOORS, ['desktop', 'main', 'worker']),
     apart('src/worker/**', [
       'interface',
       'mcp',
-      ...FLOORS.slice(2)
+      ...MAIN_FLOORS.slice(2)
         .flat()
         .map((room) => `main/${room}`),
     ]),
