@@ -31,7 +31,7 @@ export const studio = {
   documents: new Map<number, Orchestration>(),
   /** What the question before a launch was about, and the answer. */
   asked: [] as object[],
-  agrees: true,
+  answers: () => true,
 }
 const AT_FIRST = { ...studio }
 
@@ -134,7 +134,7 @@ registerHooks({
 Object.assign(globalThis, {
   askBeforeLaunch: async (launch: object) => {
     studio.asked.push(launch)
-    return studio.agrees
+    return studio.answers()
   },
 })
 

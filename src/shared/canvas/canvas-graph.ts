@@ -31,8 +31,22 @@ export function sourcesInto(graph: CanvasGraph, id: string, port?: PortId): Canv
   return graph.edgesInto(id, port).flatMap(({ source }) => graph.node(source) ?? [])
 }
 
-export function isPicture(node: CanvasNode | undefined): node is NodeOf<'image'> | NodeOf<'output'> {
+export type PictureNode = NodeOf<'image'> | NodeOf<'output'>
+
+export function isPicture(node: CanvasNode | undefined): node is PictureNode {
   return node?.type === 'image' || node?.type === 'output'
+}
+
+/** Its picture is still being made or uploaded. */
+export function isPictureComing({ type, data }: PictureNode): boolean {
+  return type === 'output' ? data.status === 'processing' : data.isUploading === true && !data.isFlattening
+}
+
+/** The pictures wired into a node, also those that a splitter hands out. */
+export function wiredPictures(graph: CanvasGraph, id: string): PictureNode[] {
+  const sources = sourcesInto(graph, id, 'image-in')
+  const behind = sources.flatMap((node) => (node.type === 'splitter' ? sourcesInto(graph, node.id) : []))
+  return [...new Set([...sources, ...behind].filter(isPicture))]
 }
 
 /** What a node shows, finished or not. */

@@ -229,38 +229,107 @@ test('scenes for a drawing stay when a run makes a picture of it', async () => {
 
 test('only a large launch that costs something is asked about', async () => {
   const files = (count: number) => Array.from({ length: count }, (_, at) => `${at}.png`)
-  const request = (count: number) => ({ refs: files(count), plannedCount: count, activeRunCost: count * 10 })
+  const ten: CanvasParts[string] = ['image', { fileNames: files(10) }]
+  const one: CanvasParts[string] = ['image', { fileNames: ['last.png'] }]
+  const up: CanvasParts[string] = ['function', { recipeId: 'bundled-upscale' }]
+  const wired = (id: string) => [`ten.image-out > ${id}.image-in`, `one.image-out > ${id}.image-in`]
   const fork = ['ink', 'also', 'third'].flatMap((id) => chainOf('prompt', id))
   const six = ['a', 'b', 'c', 'd', 'e', 'f']
-  const cases: [parts: CanvasParts, lines: string[], head: string, count: number | null, asked: object[]][] =
+  const cases: [parts: CanvasParts, lines: string[], head: string, asked: object[]][] = [
+    [{ ink, ten }, wired('ink').slice(0, 1), 'ink', []],
+    [{ ink, ten, one }, wired('ink'), 'ink', [{ count: 11, cents: 110, chain: false }]],
+    [{ up, ten, one }, wired('up'), 'up', []],
+    [{ ...prompt(4), ink, also: ink }, [SETTINGS, ...fork.slice(0, 2)], 'prompt', []],
     [
-      [{ ink }, [], 'ink', 10, []],
-      [{ ink }, [], 'ink', 11, [{ count: 11, cents: 110, chain: false }]],
-      [{ up: ['function', { recipeId: 'bundled-upscale' }] }, [], 'up', 11, []],
-      [{ ...prompt(4), ink, also: ink }, [SETTINGS, ...fork.slice(0, 2)], 'prompt', null, []],
-      [
-        { ...prompt(4), ink, also: ink, third: ink },
-        [SETTINGS, ...fork],
-        'prompt',
-        null,
-        [{ count: 16, cents: 136, chain: true }],
-      ],
-      [
-        Object.fromEntries(six.map((id) => [id, ink])),
-        chainOf(...six),
-        'a',
-        1,
-        [{ count: 6, cents: 60, chain: true }],
-      ],
-    ]
-  studio.agrees = false
-  for (const [parts, lines, head, count, asked] of cases) {
+      { ...prompt(4), ink, also: ink, third: ink },
+      [SETTINGS, ...fork],
+      'prompt',
+      [{ count: 16, cents: 136, chain: true }],
+    ],
+    [
+      Object.fromEntries(six.map((id) => [id, ink])),
+      chainOf(...six),
+      'a',
+      [{ count: 6, cents: 60, chain: true }],
+    ],
+  ]
+  studio.answers = () => false
+  for (const [parts, lines, head, asked] of cases) {
     studio.jobs = []
     studio.asked = []
     let launches = 0
-    const canvas = canvasOf(parts, lines)
-    await launchNode(canvas, head, () => (launches += 1), count === null ? undefined : request(count))
+    await launchNode(canvasOf(parts, lines), head, () => (launches += 1))
     assert.deepEqual(studio.asked, asked)
     assert.deepEqual([launches, studio.jobs.length > 0], asked.length > 0 ? [0, false] : [1, true])
+  }
+})
+
+test('a launch makes what was agreed to: new figures are asked about, and a second click does nothing', async () => {
+  const parts: CanvasParts = {
+    ...prompt(4),
+    more: ['promptSettings', { model: 'fine', numberOfRuns: 4 }],
+    last: ['promptSettings', { model: 'cheap', numberOfRuns: 4 }],
+    both: ['splitter', {}],
+  }
+  const lines = ['settings', 'more', 'last'].map((id) => `${id}.settings-out > both.split-in`)
+  const canvas = canvasOf(parts, [...lines, 'both.split-out > prompt.settings-in'])
+  studio.answers = () => {
+    // While the question stands open, one of the settings asks for less.
+    canvas.updateNodeData(canvas.node('more') as NodeOf<'promptSettings'>, { numberOfRuns: 3 })
+    return true
+  }
+  await Promise.all([1, 2].map(() => launchNode(canvas, 'prompt', () => {})))
+  assert.deepEqual(studio.asked, [
+    { count: 12, cents: 72, chain: false },
+    { count: 11, cents: 62, chain: false },
+  ])
+  assert.equal(studio.jobs.length, 11)
+})
+
+test('a run waits for connected pictures, and buys nothing without one that fails', async () => {
+  const coming: CanvasParts[string] = ['image', { fileNames: [] }]
+  const made: CanvasParts[string] = ['output', { status: 'processing', imageId: 'job-0' }]
+  const parts: CanvasParts = { ...prompt(1), ink, coming, made, fan: ['splitter', {}] }
+  const cases: [head: string, lines: string[], ordered: string[][], asked: object[]][] = [
+    ['prompt', ['made.image-out > prompt.image-in'], [['made.png']], []],
+    // What the button couldn't tell yet is asked about.
+    [
+      'prompt',
+      ['coming.image-out > fan.split-in', 'made.image-out > fan.split-in', 'fan.split-out > prompt.image-in'],
+      [['up.png'], ['made.png']],
+      [{ count: 2, cents: 8, chain: false }],
+    ],
+    [
+      'ink',
+      ['coming.image-out > ink.image-in', 'made.image-out > ink.image-in'],
+      [['up.png'], ['made.png']],
+      [{ count: 2, cents: 20, chain: false }],
+    ],
+  ]
+  for (const hasFailed of [false, true]) {
+    for (const [head, lines, ordered, asked] of cases) {
+      studio.jobs = []
+      studio.asked = []
+      const canvas = canvasOf(parts, [SETTINGS, ...lines])
+      const upload = canvas.node('coming') as NodeOf<'image'>
+      const output = canvas.node('made') as NodeOf<'output'>
+      canvas.updateNodeData(upload, { isUploading: true })
+      const launch = launchNode(canvas, head, () => {})
+      await new Promise((resolve) => setTimeout(resolve, 5))
+      assert.equal(studio.jobs.length, 0)
+      canvas.updateNodeData(upload, { isUploading: false, fileNames: ['up.png'], fileName: 'up.png' })
+      canvas.updateNodeData(
+        output,
+        hasFailed ? { status: 'failed', error: 'No.' } : { status: 'completed', fileName: 'made.png' },
+      )
+      await launch
+      assert.deepEqual(
+        studio.jobs.map(({ fileNames }) => fileNames),
+        hasFailed ? [] : ordered,
+      )
+      assert.deepEqual(studio.asked, hasFailed ? [] : asked)
+      const { error } = canvas.node(head)?.data as { error: string | null }
+      assert.equal(error, hasFailed ? 'errors.wiredPictureFailed' : null)
+    }
   }
 })

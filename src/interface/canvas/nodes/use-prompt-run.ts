@@ -8,7 +8,7 @@ import {
   computeChainMetrics,
   computeChainMultiplier,
 } from '../runner/chain-plan.ts'
-import { launchNode } from '../runner/launch.ts'
+import { isLaunching, launchNode } from '../runner/launch.ts'
 import { launchCooldown } from '../runner/launch-cooldown.ts'
 import { computePnCostCents, computePnRuns, exceedsBalance, resolveSettingsList } from '../runner/run-plan.ts'
 import { useCanvas } from '../use-canvas.ts'
@@ -40,6 +40,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   const gate = recipeRunGate(
     () => [
       [isCooldown.value, ''],
+      [isLaunching(node), translate('promptNode.waitsForPictures')],
       [isChained.value, translate('chain.memberLocked')],
       [node.data.isEnriching === true, translate('promptNode.finishEnriching')],
       [isBlank.value, translate('promptNode.writePromptFirst')],
@@ -57,5 +58,13 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   const runIcon = computed(() => (isChainHead.value ? 'i-ph-lightning' : 'i-ph-play'))
   const isInChain = computed(() => isChained.value || isChainHead.value)
 
-  return { ...gate, cents, runLabel, runIcon, isBlank, isInChain }
+  return {
+    ...gate,
+    cents,
+    runLabel,
+    runIcon,
+    isBlank,
+    isInChain,
+    isWaiting: computed(() => isLaunching(node)),
+  }
 }

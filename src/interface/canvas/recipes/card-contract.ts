@@ -27,8 +27,9 @@ export const RECIPE_CARD_PROPS = {
   creditBalance: { type: Number as PropType<number | null>, default: null },
   /** What each finished image sets off in the steps behind this one. */
   stepsBehind: { type: Object as PropType<Launch>, default: (): Launch => ({ runs: 0, cents: 0 }) },
-  /** It was started a moment ago. */
+  /** It was started a moment ago, or is about to start. */
   isCooldown: { type: Boolean, default: false },
+  cooldownReason: { type: String, default: '' },
   /** It runs only as part of its chain. */
   runLocked: { type: Boolean, default: false },
   runLockedReason: { type: String, default: '' },
@@ -45,6 +46,7 @@ export interface RecipeCard {
   readonly creditBalance: number | null
   readonly stepsBehind: Launch
   readonly isCooldown: boolean
+  readonly cooldownReason: string
   readonly runLocked: boolean
   readonly runLockedReason: string
 }
@@ -52,7 +54,7 @@ export interface RecipeCard {
 export interface RecipeCardEvents {
   delete: []
   'update-data': [changes: Partial<FunctionNodeData>]
-  run: [request: RecipeRunRequest]
+  run: [request?: RecipeRunRequest]
   cancel: []
   /** An input image is wanted, with these files or still empty. */
   'add-image': [files?: { fileNames: readonly string[]; sourceType: 'upload' | 'gallery' }]
@@ -82,7 +84,7 @@ export function recipeRunState(
   const { insufficientBalance, ...costs } = recipeRunCost(card, () => Math.max(1, plannedCount()))
   const gate = recipeRunGate(
     () => [
-      [card.isCooldown, ''],
+      [card.isCooldown, card.cooldownReason],
       [card.nodeData.isEnriching === true, translate('promptNode.finishEnriching')],
       [card.runLocked, card.runLockedReason],
       ...ownObstacles(),
@@ -99,18 +101,18 @@ export function localRunState(
   card: RecipeCard,
   images: () => readonly string[],
   ownObstacles: () => readonly Obstacle[],
-  run: (request: RecipeRunRequest) => void,
+  run: () => void,
 ) {
   const { launchCost, insufficientBalance } = recipeRunCost(card, () => images().length)
   const gate = recipeRunGate(
     () => [
-      [card.isCooldown, ''],
+      [card.isCooldown, card.cooldownReason],
       [card.runLocked, card.runLockedReason],
       [images().length === 0, translate('functionNode.connectImageFirst')],
       ...ownObstacles(),
       [insufficientBalance.value, translate('common.insufficientBalance')],
     ],
-    () => run({ refs: [...images()], plannedCount: images().length, activeRunCost: 0 }),
+    run,
   )
   return { ...gate, launchCost }
 }

@@ -46,6 +46,14 @@ export function computeChainDepth(
   )
 }
 
+/** The node itself, and everything that its launch runs. */
+export function chainSteps(canvas: PlannedCanvas, id: string): string[] {
+  const steps = new Set([id])
+  // Those that are added are gone through as well.
+  for (const step of steps) for (const target of chainTargets(canvas, step)) steps.add(target.id)
+  return [...steps]
+}
+
 /** How often a node runs when its chain is launched. */
 export function computeChainMultiplier(canvas: PlannedCanvas, id: string): number {
   const seen = new Set([id])

@@ -9,6 +9,7 @@ import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
 import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
+import { picturesArrive } from './awaited-pictures.ts'
 import { chainTargets } from './chain-plan.ts'
 import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
 import { runPrompt } from './prompt-run.ts'
@@ -17,8 +18,8 @@ import type { RunResult } from './run-outputs.ts'
 import { dropStepFiles, renderShaderStep } from './shader-step.ts'
 
 /**
- * Runs a node, then each next step once for every image that has come of it, to the end of each branch. A node that
- * somebody launches by hand runs as its card has asked.
+ * Runs a node, then each next step once for every image that has come of it, to the end of each branch. Where the user
+ * has chosen among options, the node that they launch makes those.
  */
 export function runChain(canvas: LivingCanvas, nodeId: string, asked?: RecipeRunRequest): Promise<void> {
   return canvas.whileWorking(async () => {
@@ -38,8 +39,9 @@ interface Arrival {
 }
 
 async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): Promise<void> {
+  if (arrival.path.has(nodeId) || !(await picturesArrive(canvas, nodeId))) return
   const node = canvas.node(nodeId)
-  if (!node || arrival.path.has(nodeId)) return
+  if (!node) return
   const results = await resultsOf(canvas, node, arrival)
   const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
   const { suggested } = arrival
@@ -78,7 +80,7 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
     ...(drawsLogo && {
       recipePromptExtra: logoInstructions(readLogoType(node.data['logoType']), refs.length > 0),
     }),
-    ...arrival.asked,
+    ...(arrival.asked && { options: arrival.asked.options }),
     recipe,
     modelId,
     refs,

@@ -1,11 +1,9 @@
-import { isPicture, nodeFileNames, sourcesInto } from '#shared/canvas/canvas-graph.ts'
-import { type CanvasNode, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { nodeFileNames, type PictureNode, wiredPictures } from '#shared/canvas/canvas-graph.ts'
+import { type CanvasNode, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
 import { failureText } from '#interface/base/failure-text.ts'
 import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-
-type Picture = NodeOf<'image'> | NodeOf<'output'>
 
 /** From the name of a drawing to that of the picture made of it. */
 export type FlattenedFiles = ReadonlyMap<string, string>
@@ -29,11 +27,7 @@ export async function flattenSvgInputs(
   id: string,
   used: readonly string[] = [],
 ): Promise<FlattenedFiles> {
-  const direct = sourcesInto(canvas, id, 'image-in')
-  const split = direct.filter(({ type }) => type === 'splitter')
-  const behind = split.flatMap((splitter) => sourcesInto(canvas, splitter.id))
-  const pictures = new Set([...direct, ...behind].filter(isPicture))
-  const wired = await Promise.all([...pictures].map((picture) => flattenPicture(canvas, picture)))
+  const wired = await Promise.all(wiredPictures(canvas, id).map((picture) => flattenPicture(canvas, picture)))
   const flattened = new Map(wired.flatMap((files) => [...files]))
   for (const name of used) {
     if (isSvg(name) && !flattened.has(name)) flattened.set(name, await flatten(name))
@@ -41,7 +35,7 @@ export async function flattenSvgInputs(
   return flattened
 }
 
-function flattenPicture(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {
+function flattenPicture(canvas: LivingCanvas, picture: PictureNode): Promise<FlattenedFiles> {
   const running = underway.get(picture)
   if (running) return running
   if (!nodeFileNames(picture).some(isSvg)) return Promise.resolve(new Map())
@@ -50,7 +44,7 @@ function flattenPicture(canvas: LivingCanvas, picture: Picture): Promise<Flatten
   return flattening
 }
 
-async function replaceVectors(canvas: LivingCanvas, picture: Picture): Promise<FlattenedFiles> {
+async function replaceVectors(canvas: LivingCanvas, picture: PictureNode): Promise<FlattenedFiles> {
   const files = nodeFileNames(picture)
   const flattened = new Map<string, string>()
   canvas.updateNodeData(picture, { isUploading: true, isFlattening: true, uploadError: null })

@@ -1,7 +1,11 @@
+import { shallowReactive } from 'vue'
+import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
+import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
-import { computeChainDepth, computeChainMetrics, type Launch } from './chain-plan.ts'
+import { picturesArrive } from './awaited-pictures.ts'
+import { chainSteps, computeChainDepth, computeChainMetrics, type Launch } from './chain-plan.ts'
 import { runChain } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
@@ -11,33 +15,81 @@ const MAX_UNASKED_RUNS = 10
 const MAX_UNASKED_CHAIN_RUNS = 12
 const MAX_UNASKED_CHAIN_DEPTH = 5
 
+/** Nodes whose button was pressed and that haven't begun yet: they ask, or wait for pictures. */
+const launching = shallowReactive(new Set<CanvasNode>())
+
+export function isLaunching(node: CanvasNode): boolean {
+  return launching.has(node)
+}
+
 /** What a run button does: the node runs, and every step behind it. It goes on by itself. */
 export async function launchNode(
   canvas: LivingCanvas,
   nodeId: string,
   startCooldown: () => void,
-  /** What the card of a recipe asks for. */
+  /** What the card of a recipe asks for, where the document alone doesn't tell. */
   request?: RecipeRunRequest,
 ): Promise<void> {
-  const own = request && { runs: request.plannedCount, cents: request.activeRunCost }
-  if (!(await confirmChainLaunch(canvas, nodeId, own))) return
+  const node = canvas.node(nodeId)
+  if (!node || isLaunching(node)) return
+  launching.add(node)
+  const isAgreed = await canvas
+    .whileWorking(() => agreeOnLaunch(canvas, nodeId, request))
+    .finally(() => launching.delete(node))
+  if (!isAgreed) return
   startCooldown()
   await runChain(canvas, nodeId, request)
   void useCredits().refresh({ silent: true })
 }
 
-async function confirmChainLaunch(canvas: LivingCanvas, nodeId: string, own?: Launch): Promise<boolean> {
-  const { runs, cents } = computeChainMetrics(canvas, nodeId, own)
+/**
+ * Whether the launch may begin: it makes as many images, for as much, as its button or the question has said. Where that
+ * has changed by the time all its pictures are there, the new figures are asked about.
+ */
+async function agreeOnLaunch(
+  canvas: LivingCanvas,
+  nodeId: string,
+  request?: RecipeRunRequest,
+): Promise<boolean> {
+  const own = request && { runs: request.plannedCount, cents: request.activeRunCost }
+  let agreed = computeChainMetrics(canvas, nodeId, own)
+  if (isLarge(canvas, nodeId, agreed) && !(await ask(canvas, nodeId, agreed))) return false
+  for (;;) {
+    for (const step of chainSteps(canvas, nodeId)) if (!(await picturesArrive(canvas, step))) return false
+    if (request && isForOtherPicture(canvas, nodeId, request)) return false
+    const plan = computeChainMetrics(canvas, nodeId, own)
+    // Without anything to make, the run itself says what is missing.
+    if (plan.runs === 0 || isSame(plan, agreed)) return true
+    if (!(await ask(canvas, nodeId, plan))) return false
+    agreed = plan
+  }
+}
+
+function isLarge(canvas: LivingCanvas, nodeId: string, { runs }: Launch): boolean {
   const depth = computeChainDepth(canvas, nodeId)
-  const isChain = depth > 1
-  const isLarge = isChain
-    ? runs > MAX_UNASKED_CHAIN_RUNS || depth > MAX_UNASKED_CHAIN_DEPTH
-    : runs > MAX_UNASKED_RUNS && !isFree(canvas, nodeId)
-  return !isLarge || confirmLaunch({ count: runs, cents, chain: isChain })
+  if (depth === 1) return runs > MAX_UNASKED_RUNS && !isFree(canvas, nodeId)
+  return runs > MAX_UNASKED_CHAIN_RUNS || depth > MAX_UNASKED_CHAIN_DEPTH
 }
 
 /** It runs on this computer. */
 function isFree(canvas: LivingCanvas, nodeId: string): boolean {
   const node = canvas.node(nodeId)
   return node?.type === 'function' && isLocalRecipe(node.data.recipeId)
+}
+
+function ask(canvas: LivingCanvas, nodeId: string, { runs, cents }: Launch): Promise<boolean> {
+  return confirmLaunch({ count: runs, cents, chain: computeChainDepth(canvas, nodeId) > 1 })
+}
+
+/** More images that cost nothing are no news. */
+function isSame(plan: Launch, agreed: Launch): boolean {
+  return plan.cents === agreed.cents && (plan.runs === agreed.runs || plan.cents === 0)
+}
+
+/** Scenes belong to one picture, and another one has come in its place. */
+function isForOtherPicture(canvas: LivingCanvas, nodeId: string, { refs }: RecipeRunRequest): boolean {
+  const node = canvas.node(nodeId)
+  const arrived = node?.type === 'function' ? node.data.chainedRef : null
+  const [first] = recipeInputFiles(canvas, nodeId, arrived)
+  return first !== undefined && first !== refs[0]
 }

@@ -6,18 +6,11 @@ export interface RecipeOption {
   modelId?: string | undefined
 }
 
-/** What a card asks for when its run button is pressed. */
+/** What a card asks for that lets its user choose among options. All others run as their document says. */
 export interface RecipeRunRequest {
   refs: readonly string[]
+  options: readonly RecipeOption[]
   plannedCount: number
   /** In cents, as shown. */
   activeRunCost: number
-  userPrompt?: string
-  /** Added to the recipe's own prompt. */
-  recipePromptExtra?: string
-  options?: readonly RecipeOption[]
-  /** How much larger. */
-  scale?: 2 | 4
-  /** Crop a cut-out to what is left. */
-  autoCrop?: boolean
 }

@@ -12,17 +12,19 @@ import { bridge } from '../../bridge.ts'
 import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
-import type { RecipeRunRequest } from './recipe-request.ts'
+import type { RecipeOption } from './recipe-request.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
 import { flattenSvgInputs } from './flatten-vectors.ts'
 import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
 
-export interface RecipeOrder extends Pick<
-  RecipeRunRequest,
-  'refs' | 'userPrompt' | 'recipePromptExtra' | 'options'
-> {
+export interface RecipeOrder {
   recipe: CanvasRecipe
   modelId: string
+  refs: readonly string[]
+  options?: readonly RecipeOption[]
+  userPrompt?: string
+  /** Added to the recipe's own prompt. */
+  recipePromptExtra?: string
 }
 
 /** One image of a recipe's run. */
