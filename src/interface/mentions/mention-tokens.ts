@@ -1,4 +1,4 @@
-import { textStart } from '#shared/records.ts'
+export { shortMentionName } from '#shared/prompt/mention-name.ts'
 
 /** A stretch of a text; `end` is exclusive. */
 export interface MentionRange {
@@ -28,15 +28,6 @@ export interface MentionSegment extends MentionRange {
 export interface MentionQuery extends MentionRange {
   /** What stands between the at sign and the caret. */
   text: string
-}
-
-const SHORT_NAME_LENGTH = 15
-
-/** The name as it stands in a mention; empty when the label is blank. */
-export function shortMentionName(label: string): string {
-  const name = label.replaceAll(/\s+/g, ' ').trim()
-  if (name.length <= SHORT_NAME_LENGTH) return name
-  return `${textStart(name, SHORT_NAME_LENGTH).trimEnd()}…`
 }
 
 export function mentionTrigger(trigger: string): string {

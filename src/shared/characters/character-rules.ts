@@ -1,3 +1,4 @@
+import { shortMentionName } from '../prompt/mention-name.ts'
 import { isRecord, textStart } from '../records.ts'
 import {
   type Character,
@@ -121,6 +122,9 @@ export function buildCharacterLayer({ summary }: Pick<CharacterReference, 'summa
   return textStart(identity ? `${IDENTITY_RULE} Identity: ${identity}` : IDENTITY_RULE, CHARACTER_LAYER_MAX)
 }
 
+/** "@character-Anna", in either language of the interface, is "@Anna". */
+const MENTION_TRIGGER = /^(?:character|posta(?:ć|c\u0301))-/iu
+
 /** Those named in the prompt with an at sign, each once, in the order in which they come up. */
 export function findCharacterMentions<Named extends { name: string }>(
   prompt: string,
@@ -136,14 +140,28 @@ export function findCharacterMentions<Named extends { name: string }>(
     searchFrom = at + 1
     if (/[\p{L}\p{N}_@]$/u.test(prompt.slice(0, at))) continue
     const rest = prompt.slice(at + 1)
-    for (const character of candidates) {
-      const length = typedLength(rest, character.name)
-      if (length === null) continue
-      mentioned.add(character)
-      searchFrom = at + 1 + length
-      break
+    const [trigger = ''] = MENTION_TRIGGER.exec(rest) ?? []
+    const found =
+      findNamed(rest, candidates, (name) => [name]) ??
+      (trigger && findNamed(rest.slice(trigger.length), candidates, (name) => [name, shortMentionName(name)]))
+    if (!found) continue
+    mentioned.add(found.character)
+    searchFrom = at + 1 + found.length
+  }
+}
+
+function findNamed<Named extends { name: string }>(
+  text: string,
+  characters: readonly Named[],
+  spellings: (name: string) => string[],
+): { character: Named; length: number } | null {
+  for (const character of characters) {
+    for (const spelling of spellings(character.name)) {
+      const length = typedLength(text, spelling)
+      if (length !== null) return { character, length }
     }
   }
+  return null
 }
 
 /**

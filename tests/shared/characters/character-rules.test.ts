@@ -19,11 +19,19 @@ test('one name is one character, however it is typed', () => {
 })
 
 test('a mention finds the longest name that fits, wherever the text goes on', () => {
-  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek', 'I'].map((name) => ({ name }))
+  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek', 'I', 'Maria Magdalena Zawadzka'].map((name) => ({
+    name,
+  }))
   const cases: [prompt: string, mentioned: string][] = [
     ['@Anna Nowak and @anna', 'Anna Nowak, Anna'],
     ['(@ANNA.) with @anna', 'Anna'],
     ['@Anna-Maria, me@anna, @@anna', ''],
+    // As the prompt box writes it, with the beginning of a long name.
+    [
+      '@character-Anna, @postać-Zoë, @Character-Maria Magdalena… waves',
+      'Anna, Zoë, Maria Magdalena Zawadzka',
+    ],
+    ['@character-Anna-Maria, @style-Anna, @character', ''],
     // Typed with a separate dot above, and in capitals that are longer in small letters.
     ['@zoe\u0308 meets @İpek and @Anna', 'Zoë, İpek, Anna'],
     // Its first small letter is a name of its own.
