@@ -328,8 +328,8 @@ test('a run waits for connected pictures, and buys nothing without one that fail
         hasFailed ? [] : ordered,
       )
       assert.deepEqual(studio.asked, hasFailed ? [] : asked)
-      const { error } = canvas.node(head)?.data as { error: string | null }
-      assert.equal(error, hasFailed ? 'errors.wiredPictureFailed' : null)
+      const launched = canvas.node(head) as NodeOf<'prompt'> | NodeOf<'function'>
+      assert.equal(launched.data.error, hasFailed ? 'errors.wiredPictureFailed' : null)
     }
   }
 })
