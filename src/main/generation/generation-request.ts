@@ -16,9 +16,13 @@ import { sceneNotesForGeneration } from './scene-check.ts'
 
 /**
  * What a request from a page or an assistant goes through before its batch starts: its references are checked
- * against the prompt, and a transparent background gets its way of coming about.
+ * against the prompt, and a transparent background gets its way of coming about. A full prompt that costs something
+ * is written by `writeFullPrompt`, once the batch can start.
  */
-export async function prepareGenerationRequest(given: GenerationBatchRequest): Promise<PreparedBatchRequest> {
+export async function prepareGenerationRequest(
+  given: GenerationBatchRequest,
+  writeFullPrompt?: () => Promise<string | null>,
+): Promise<PreparedBatchRequest> {
   // A sleeping or distant disk is woken here, where nothing but this request waits for it.
   await access(getMediaDirectory()).catch(() => {})
   // The user may have topped up since the balance was read, or the key's limit may have begun anew.
@@ -34,6 +38,7 @@ export async function prepareGenerationRequest(given: GenerationBatchRequest): P
   if (!canStartBatch(request)) return request
   // Nobody pays for an image that can't be finished.
   if (wantsTransparency && !transparentNative) await checkRemovalPossible(CUTOUT_QUALITY)
+  request.fullPrompt = (await writeFullPrompt?.()) ?? given.fullPrompt
   request.sceneNotes = (await sceneNotesForGeneration(given)) ?? ''
   if (request.transparentBgColor !== AUTO_KEY_COLOR) return request
   const { color, decision } = await keyColorForOrder({
