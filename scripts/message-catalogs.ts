@@ -2,6 +2,7 @@ import { globSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Plugin } from 'vite'
 import { bindOneLetterWords, type Catalog, type Message } from '../src/interface/message-format.ts'
+import { failureCatalogue } from '../src/shared/failures.ts'
 
 const MODULE = 'virtual:messages/'
 const PLURAL_SEPARATOR = ' | '
@@ -32,9 +33,15 @@ export function messageCatalogs(folder: string): Plugin {
   }
 }
 
-/** Every message of one language under its whole key; each file holds the group it is named after. */
+/**
+ * Every message of one language under its whole key; each file holds the group it is named after. What the studio says
+ * of failures is English already.
+ */
 export function readCatalog(languageFolder: string): Catalog {
   const catalog: Catalog = {}
+  if (basename(languageFolder) === 'en') {
+    for (const [key, sentence] of Object.entries(failureCatalogue())) addEntries(catalog, key, sentence)
+  }
   for (const file of catalogFiles(languageFolder)) {
     addEntries(catalog, basename(file, '.json'), JSON.parse(readFileSync(file, 'utf8')))
   }

@@ -11,30 +11,19 @@ import {
   isInvalidKeyError,
   isKeyLimitError,
 } from '#shared/account/openrouter-errors.ts'
+import { recogniseFailure } from '#shared/failures.ts'
 import { messageExists, translate, type MessageKey } from '../messages.ts'
 
-/** Sentences of the main process that the catalogues have too. */
-const KNOWN_SENTENCES: Record<string, MessageKey> = {
-  'Brand not found.': 'errors.missing.brand',
-  'Style not found.': 'errors.missing.style',
-  'Character not found.': 'errors.missing.character',
-  'Source image not found.': 'errors.missing.image',
-  'Orchestration not found.': 'errors.missing.orchestration',
-  'Recipe not found.': 'errors.missing.recipe',
-  'There is no space left on the disk. Make some room, then try again.': 'errors.disk.full',
-  'The disk is read-only: nothing can be saved on it.': 'errors.disk.readOnly',
-  'There is no permission to write or read in that place.': 'errors.disk.forbidden',
-  'The disk could not be read or written. Check that it is connected and has free space.':
-    'errors.disk.failing',
-  'That is already the current folder.': 'settings.general.outputFolder.isCurrent',
-  'Choose an ordinary folder for your images.': 'settings.general.outputFolder.notOrdinary',
-  'That file is not a readable zip archive.': 'errors.pack.unreadable',
-  'This pack was made by a newer version of the app.': 'errors.pack.newer',
-  'Not a brand pack.': 'errors.pack.notBrand',
-  'Not a style pack.': 'errors.pack.notStyle',
-  'Not a character pack.': 'errors.pack.notCharacter',
-  'Not a post pack.': 'errors.pack.notPosts',
-}
+/** How others word their failures: the system, the network, the decoder of images, the AI service. */
+const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
+  // All that a request says when nothing answered it.
+  [/^fetch failed\b/, 'errors.noConnection'],
+  // With the whole path behind it.
+  [/^ENOENT: /, 'imageTile.missing'],
+  [/unsupported image format$/, 'upload.unreadable'],
+  // A service that is down or overrun has nothing to say of the request.
+  [/^OpenRouter request failed with status 5|^rate limit/i, 'errors.busy'],
+]
 
 /**
  * What a failure says to the user: its own sentence, where it has one that people understand. A failed answer of the
@@ -45,27 +34,20 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const { error, errorCategory, reason, post } = readFailure(cause)
   if (post)
     return `${placeInPack(post)} ${post.layers ? translate('errors.tooManyLayers', post.layers) : error}`
-  // All that a request says when nothing answered it.
-  if (/^fetch failed\b/.test(error)) return translate('errors.noConnection')
+  const own = recogniseFailure(error)
+  if (own) return translate(own.key, own.values)
+  const foreign = WORDS_OF_OTHERS.find(([words]) => words.test(error))
+  if (foreign) return translate(foreign[1])
   const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
   if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
-  // The second are the system's own words, with the whole path.
-  if (error === 'File not found.' || error.startsWith('ENOENT: ')) return translate('imageTile.missing')
-  const known = KNOWN_SENTENCES[error.replace(' (no manifest.json).', '.')]
-  if (known) return translate(known)
-  const [, folder] = /^The folder (.+) could not be reached\.$/.exec(error) ?? []
-  if (folder) return translate('errors.folderUnreachable', { folder })
+  if (error === 'File not found.') return translate('imageTile.missing')
   const [, host] = /^The model for .+ could not be fetched: (.+) cannot be reached/.exec(error) ?? []
   if (host) return translate('errors.modelUnreachable', { host })
-  // A service that is down or overrun has nothing to say of the request.
-  if (/^OpenRouter request failed with status 5|^rate limit/i.test(error)) return translate('errors.busy')
   if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
   if (error.startsWith('The brand changed while refining')) return translate('brands.refine.changedMeanwhile')
   if (error === 'The image content does not match its file extension.') {
     return translate('photoEdit.rasterOnly')
   }
-  // The decoder's own words.
-  if (error.endsWith('unsupported image format')) return translate('upload.unreadable')
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
   if (isKeyLimitError(error) || error === INSUFFICIENT_KEY_LIMIT) {
     return translate('generation.guard.key_limit')

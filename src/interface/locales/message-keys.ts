@@ -1,3 +1,5 @@
+import type { FailureKey } from '#shared/failures.ts'
+
 /** One line for each group, so that a mistyped key is a compiler error. */
 interface Groups {
   appUpdate: typeof import('./en/appUpdate.json')
@@ -51,4 +53,4 @@ type KeysOf<Entry, Path extends string> = Entry extends string | readonly string
   ? Path
   : { [Name in keyof Entry & string]: KeysOf<Entry[Name], `${Path}.${Name}`> }[keyof Entry & string]
 
-export type MessageKey = { [Group in keyof Groups]: KeysOf<Groups[Group], Group> }[keyof Groups]
+export type MessageKey = FailureKey | { [Group in keyof Groups]: KeysOf<Groups[Group], Group> }[keyof Groups]

@@ -1,7 +1,9 @@
-const FULL = 'There is no space left on the disk. Make some room, then try again.'
-const READ_ONLY = 'The disk is read-only: nothing can be saved on it.'
-const FORBIDDEN = 'There is no permission to write or read in that place.'
-const FAILING = 'The disk could not be read or written. Check that it is connected and has free space.'
+import { failureSentence } from '#shared/failures.ts'
+
+const FULL = failureSentence('errors.disk.full')
+const READ_ONLY = failureSentence('errors.disk.readOnly')
+const FORBIDDEN = failureSentence('errors.disk.forbidden')
+const FAILING = failureSentence('errors.disk.failing')
 
 /** By the codes of the system. */
 const DISK_ERRORS: Record<string, string> = {

@@ -6,6 +6,7 @@ import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { errorText } from '#main/core/error-text.ts'
+import { failure } from '#shared/failures.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import {
   encodeForLibrary,
@@ -252,8 +253,8 @@ export async function reachFolder(folder: string, { create }: { create: boolean 
   try {
     if (create) await mkdir(folder, { recursive: true })
     return await realpath(folder)
-  } catch (error) {
-    throw new Error(`The folder ${folder} could not be reached.`, { cause: error })
+  } catch {
+    throw failure('errors.folderUnreachable', { folder })
   }
 }
 

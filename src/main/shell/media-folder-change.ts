@@ -16,6 +16,7 @@ import {
   setMediaDirectory,
   SVG_MASTERS_DIRNAME,
 } from '#main/media/media-folder.ts'
+import { failure } from '#shared/failures.ts'
 
 let changing = false
 /** Known until the application ends, so that the user can fetch the files that stayed there. */
@@ -44,9 +45,9 @@ export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Pr
 
 async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
   const chosen = await reachFolder(folder, { create: false })
-  if (!(await isOrdinaryFolder(chosen))) throw new Error('Choose an ordinary folder for your images.')
+  if (!(await isOrdinaryFolder(chosen))) throw failure('settings.general.outputFolder.notOrdinary')
   const current = await realpath(getMediaDirectory()).catch(() => resolve(getMediaDirectory()))
-  if (chosen === current) throw new Error('That is already the current folder.')
+  if (chosen === current) throw failure('settings.general.outputFolder.isCurrent')
   if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
   const writable = await isFolderWritable(chosen)
   if (!writable.ok) return writable
