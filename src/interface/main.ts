@@ -1,9 +1,14 @@
 import ui from '@nuxt/ui/vue-plugin'
 import { createApp } from 'vue'
 import App from './app/App.vue'
+import { ignoreStraySecondClicks } from './base/second-clicks.ts'
+import { keepUndoInTextFields } from './base/typing-undo.ts'
 import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
+
+ignoreStraySecondClicks()
+keepUndoInTextFields()
 
 // A transparent image shows its pattern only once it can be painted itself (`picture` in main.css): it is decoded after
 // it was loaded. Images tell nobody above them.

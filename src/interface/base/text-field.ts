@@ -1,3 +1,5 @@
+import { controlOf, takesText } from './control-keys.ts'
+
 /** Keys belong to it before they mean anything to the screen. */
 export function isTextField(target: EventTarget | null): boolean {
   if (!(target instanceof Element)) return false
@@ -8,6 +10,5 @@ export function isTextField(target: EventTarget | null): boolean {
 
 /** What is typed there can be taken back there. */
 export function isTypedInto(target: EventTarget | null): boolean {
-  if (!(target instanceof Element)) return false
-  return target.closest('textarea, input:not([type=color]), [contenteditable]') !== null
+  return target instanceof HTMLElement && takesText(controlOf(target))
 }

@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
-import type { Ref } from 'vue'
+import { type MaybeRefOrGetter, type Ref, toValue } from 'vue'
+import { liesInFront } from './front-layer.ts'
 import { isTypedInto } from './text-field.ts'
 import { isDragging } from './use-drag.ts'
 
@@ -13,14 +14,19 @@ export function isPopupOpen(): boolean {
 
 /**
  * Escape takes back one thing at a time, the innermost first. `takeBack` says whether there was something; then
- * nobody further out hears the key, and no drawer closes.
+ * nobody further out hears the key, and no drawer closes. Where `within` is given, drawers and dialogs in front of it
+ * come first too.
  */
-export function useEscape(takeBack: () => boolean): void {
+export function useEscape(
+  takeBack: () => boolean,
+  { within }: { within?: MaybeRefOrGetter<Element | null | undefined> } = {},
+): void {
+  const isCovered = () => (within === undefined ? isPopupOpen() : !liesInFront(toValue(within)))
   useEventListener(
     window,
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.isComposing || isPopupOpen() || isDragging() || !takeBack()) return
+      if (event.key !== 'Escape' || event.isComposing || isDragging() || isCovered() || !takeBack()) return
       event.preventDefault()
       event.stopImmediatePropagation()
     },

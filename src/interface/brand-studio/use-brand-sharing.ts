@@ -1,10 +1,11 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import type { BrandWorkspace } from './use-brand-workspace.ts'
 
 /** A brand leaves the studio: as a pack for somebody else, or for good. */
@@ -53,15 +54,15 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
     }
   }
 
-  const deleteOpen = ref(false)
+  const toDelete = shallowRef<Brand | null>(null)
   const { isRunning: isDeleting, run: runDeletion } = useOneCall()
 
-  async function remove(): Promise<void> {
-    if (!(await runDeletion(() => api.remove(brandId)))) return
+  async function remove({ id }: Brand): Promise<void> {
+    if (!(await runDeletion(() => api.remove(id)))) return
     isDeleted.value = true
-    deleteOpen.value = false
+    toDelete.value = null
     await router.push('/brands')
   }
 
-  return { shareOpen, isSharing, postCount, includePosts, openShare, share, deleteOpen, isDeleting, remove }
+  return { shareOpen, isSharing, postCount, includePosts, openShare, share, toDelete, isDeleting, remove }
 }

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { FeedBlock } from './feed-blocks.ts'
 
-type DeleteHandler = (blockId: string) => unknown
+type DeleteHandler = (block: FeedBlock) => unknown
 type NavigationHandler = (direction: 'prev' | 'next') => unknown
 type FavoriteChangeHandler = (fileName: string, isFavorite: boolean) => unknown
 
@@ -49,11 +49,12 @@ export function useImageDetailDrawer() {
     if (drawerOpen.value && activeBlock.value) await navigationSlot.handler()?.(direction)
   }
 
-  async function deleteForever(): Promise<void> {
+  /** The image that was asked about: the drawer may show another one by now. */
+  async function deleteForever(block: FeedBlock): Promise<void> {
     const handler = deleteSlot.handler()
-    if (!activeBlock.value || !handler) return
-    await handler(activeBlock.value.id)
-    close()
+    if (!handler) return
+    await handler(block)
+    if (activeBlock.value?.id === block.id) close()
   }
 
   return {

@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { forgetDeletedImage } from '#interface/generation/seen-feed.ts'
@@ -15,7 +15,8 @@ interface BulkDeleteOptions {
 export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDeleteOptions) {
   const selecting = ref(false)
   const selected = ref<ReadonlySet<string>>(new Set())
-  const confirming = ref(false)
+  /** The images that are asked about. */
+  const toDelete = shallowRef<readonly string[] | null>(null)
   const deleting = ref(false)
 
   const selectedNames = computed(() => imageNames.value.filter((name) => selected.value.has(name)))
@@ -28,7 +29,7 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
 
   function leave(): void {
     selecting.value = false
-    confirming.value = false
+    toDelete.value = null
     selected.value = new Set()
   }
 
@@ -37,8 +38,7 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
     selected.value = new Set(selected.value.has(name) ? others : [...others, name])
   }
 
-  async function deleteSelected(): Promise<void> {
-    const names = selectedNames.value
+  async function remove(names: readonly string[]): Promise<void> {
     deleting.value = true
     showFailure(null)
     const failures = new Map<string, string>()
@@ -48,7 +48,7 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
     }
     const deleted = names.filter((name) => !failures.has(name))
     if (deleted.length > 0) await afterDeletion(deleted)
-    confirming.value = false
+    toDelete.value = null
     deleting.value = false
     if (failures.size === 0) leave()
     else keepFailed(failures)
@@ -69,12 +69,13 @@ export function useBulkDelete({ imageNames, afterDeletion, showFailure }: BulkDe
     selected,
     selectedNames,
     allSelected,
-    confirming,
+    toDelete,
     deleting,
     toggle,
     leave,
     toggleAll: () => (selected.value = new Set(allSelected.value ? [] : imageNames.value)),
-    deleteSelected,
+    ask: () => (toDelete.value = selectedNames.value),
+    remove,
   }
 }
 

@@ -16,7 +16,7 @@ export function useLibraryDrawer({ images, turnPage, deleteFile, favoriteChanged
   const drawer = useImageDetailDrawer()
   let turning = false
 
-  drawer.registerDeleteHandler(deleteFile)
+  drawer.registerDeleteHandler(({ id }) => deleteFile(id))
   drawer.registerNavigationHandler(leaf)
   drawer.registerFavoriteChangeHandler(favoriteChanged)
   onScopeDispose(() => {

@@ -103,16 +103,17 @@ test('only the screen that registered a handler takes it back', async () => {
   const [leaving, arriving] = [useImageDetailDrawer(), useImageDetailDrawer()]
   const deleted: string[] = []
   leaving.registerDeleteHandler(() => assert.fail('the screen has gone'))
-  arriving.registerDeleteHandler((id) => deleted.push(id))
+  arriving.registerDeleteHandler(({ id }) => deleted.push(id))
   leaving.registerDeleteHandler(null)
 
-  arriving.open({ id: 'a', label: '' })
-  await arriving.deleteForever()
+  const image = { id: 'a', label: '' }
+  arriving.open(image)
+  await arriving.deleteForever(image)
   assert.deepEqual(deleted, ['a'])
   assert.equal(arriving.drawerOpen.value, false)
 
   arriving.registerDeleteHandler(null)
-  arriving.open({ id: 'b', label: '' })
-  await arriving.deleteForever()
+  arriving.open(image)
+  await arriving.deleteForever(image)
   assert.equal(arriving.drawerOpen.value, true, 'nothing was deleted, so nothing closes')
 })

@@ -172,7 +172,7 @@ test('files that could not be deleted stay selected, and the user learns why', a
   )
   bulk.selecting.value = true
   for (const name of ['gen-3.png', 'gen-2.png', 'gen-1.png']) bulk.toggle(name)
-  await bulk.deleteSelected()
+  await bulk.remove(bulk.selectedNames.value)
   await nextTick()
   assert.deepEqual(gone, ['gen-1.png', 'gen-3.png'])
   assert.deepEqual([...bulk.selected.value], ['gen-2.png'])
@@ -180,6 +180,6 @@ test('files that could not be deleted stay selected, and the user learns why', a
   assert.equal(bulk.selecting.value, true)
 
   undeletable.clear()
-  await bulk.deleteSelected()
+  await bulk.remove(bulk.selectedNames.value)
   assert.deepEqual([bulk.selecting.value, bulk.selected.value.size], [false, 0])
 })

@@ -1,0 +1,98 @@
+/** More than any system allows between the two presses of a double click. */
+const MAX_PAUSE_MS = 1000
+const MAX_DISTANCE_PX = 16
+const CONTROL = [
+  'a, button, input, select, textarea, label, summary, [contenteditable]',
+  ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'slider', 'combobox'].map(roleIs),
+  ...['menuitem', 'menuitemcheckbox', 'menuitemradio'].map(roleIs),
+].join(', ')
+
+interface Press {
+  target: Element
+  control: Element | null
+  /** The page may have made another button of the same element. */
+  name: string | null
+  /** The page, a dialog, a menu: what stands in the window by itself. */
+  sheet: Element | null
+  event: MouseEvent
+}
+
+/**
+ * The second press of a double click counts only for what the first one has hit, not for what has come up under the
+ * pointer since. Nobody has read that yet.
+ */
+export function ignoreStraySecondClicks(): void {
+  let first: Press | null = null
+  let held: PointerEvent | null = null
+  let isStray = false
+
+  const wouldStray = ({ target }: Event) =>
+    first !== null && target instanceof Element && !isSameThing(first, target)
+
+  // Only the press of the mouse, which comes next, tells whether the system takes this for a double click.
+  listen('pointerdown', (event) => {
+    if (!event.isTrusted) return
+    isStray = false
+    held = null
+    if (event.pointerType === 'touch' || !first || !isNear(first.event, event) || !wouldStray(event)) return
+    held = event
+    event.stopImmediatePropagation()
+  })
+  listen('mousedown', (event) => {
+    isStray = event.detail > 1 && wouldStray(event)
+    if (isStray) return stop(event)
+    if (event.detail < 2) first = pressOf(event)
+    if (held && !held.target?.dispatchEvent(new PointerEvent(held.type, held))) stop(event)
+    held = null
+  })
+  for (const type of ['pointerup', 'mouseup', 'click', 'dblclick'] as const) {
+    listen(type, (event) => {
+      // A click of the keyboard has no detail.
+      if (isStray && (type !== 'click' || event.detail > 0)) stop(event)
+    })
+  }
+}
+
+function listen<Type extends keyof WindowEventMap>(
+  type: Type,
+  answer: (event: WindowEventMap[Type]) => void,
+): void {
+  window.addEventListener(type, answer, { capture: true })
+}
+
+function stop(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function isNear(one: MouseEvent, other: MouseEvent): boolean {
+  const distance = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY)
+  return other.timeStamp - one.timeStamp < MAX_PAUSE_MS && distance < MAX_DISTANCE_PX
+}
+
+function pressOf(event: MouseEvent): Press | null {
+  const { target } = event
+  if (!(target instanceof Element)) return null
+  const control = target.closest(CONTROL)
+  return { target, control, name: nameOf(control), sheet: sheetOf(target), event }
+}
+
+function isSameThing(first: Press, target: Element): boolean {
+  const control = target.closest(CONTROL)
+  if (first.control) return first.control === control && first.name === nameOf(control)
+  // What was selected by the first press gets its handles there.
+  return first.sheet === sheetOf(target) && (!control || first.target.contains(control))
+}
+
+function nameOf(control: Element | null): string | null {
+  if (!control?.matches('a, button')) return null
+  return control.getAttribute('aria-label') ?? control.textContent
+}
+
+function sheetOf(target: Element): Element | null {
+  return target.closest('body > *')
+}
+
+function roleIs(role: string): string {
+  return `[role="${role}"]`
+}

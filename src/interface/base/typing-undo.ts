@@ -1,0 +1,12 @@
+import { isTypedInto } from './text-field.ts'
+
+/**
+ * Outside a text field the browser would take back what was typed last, in whatever field of the page that was. Who has
+ * an undo of its own answers the key before.
+ */
+export function keepUndoInTextFields(): void {
+  window.addEventListener('keydown', (event) => {
+    const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
+    if (isUndo && !isTypedInto(event.target)) event.preventDefault()
+  })
+}

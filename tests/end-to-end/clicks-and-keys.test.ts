@@ -1,0 +1,43 @@
+import assert from 'node:assert/strict'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { dataFolder, open, close } = await prepareStudio()
+after(close)
+await fillSampleLibrary(60)
+const { page } = await open()
+page.setDefaultTimeout(15_000)
+before(() => page.getByRole('link', { name: 'Library' }).click())
+
+const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+const isOnDisk = (name: string) => existsSync(join(dataFolder, 'media', name))
+const details = page.getByRole('dialog', { name: 'Image details' })
+
+test('the image is deleted that was asked about, whatever keys are pressed meanwhile', async () => {
+  await row('gen-9.jpg').click()
+  await details.getByText('number 9').first().waitFor()
+  await details.getByRole('button', { name: 'Delete forever' }).click()
+  const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  await question.waitFor()
+  for (const key of ['ArrowRight', 'ArrowDown', 'Delete', 'Backspace', 'Control+z'])
+    await page.keyboard.press(key)
+  await question.getByRole('button', { name: 'Delete forever' }).click()
+  await details.waitFor({ state: 'detached' })
+  await row('gen-9.jpg').waitFor({ state: 'detached' })
+  assert.deepEqual(['gen-8.jpg', 'gen-9.jpg', 'gen-10.jpg'].map(isOnDisk), [true, false, true])
+})
+
+test('a double click counts once where something else has come up under it', async () => {
+  await row('gen-8.jpg').dblclick()
+  await details.getByText('number 8').first().waitFor()
+  // Its question opens in the middle, and a click beside it would close it again.
+  await details.getByRole('button', { name: 'Delete forever' }).dblclick()
+  const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
+  await details.getByRole('button', { name: 'Close' }).click()
+  await details.waitFor({ state: 'detached' })
+})
