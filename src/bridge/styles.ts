@@ -26,6 +26,8 @@ export const stylesMembers = {
   retryStyle: request<[id: string, locale: string], StyleAnswer>('styles:retry', (id, locale) => [
     { id, locale },
   ]),
+  /** Gives up a failed attempt to make a finished style anew. */
+  dropStyleAttempt: request<[id: string], StyleAnswer>('styles:drop-attempt', asIs),
   deleteStyle: request<[id: string], IpcResult>('styles:delete', asIs),
   regenerateStyle: request<[request: StyleChange], StyleAnswer>('styles:regenerate', asIs),
   exportStyle: request<[id: string], IpcResult<{ exportedPath: string; missingFiles: string[] }>>(

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { drawAnswer } from '#stand-ins/pictures.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -88,4 +91,25 @@ test('a style whose sheet was deleted from the library gets a new one', async ()
   await button('Try again').click()
   await button('Use').waitFor()
   assert.notEqual(await sheetOf(), lost)
+})
+
+test('a finished style that cannot be made anew stays in use, and is taken up where it failed', async () => {
+  const sheet = drawer.getByRole('img', { name: /Paper|Film/ })
+  const finished = await sheet.getAttribute('src')
+  openRouter.answerOnce(IMAGES, refusal(402, 'Insufficient credits'))
+  await button('Edit').click()
+  await drawer.getByLabel('What do you care about most?').fill('The grain')
+  await button('Regenerate').click()
+  await drawer.getByText('does not have enough credit').waitFor()
+  assert.equal(await sheet.getAttribute('src'), finished)
+  assert.ok(await button('Use').isVisible())
+  assert.deepEqual(await accessibilityProblems(page), [])
+
+  openRouter.requests.length = 0
+  await button('Edit').click()
+  assert.equal(await drawer.getByLabel('What do you care about most?').inputValue(), 'The grain')
+  await button('Cancel').click()
+  await button('Try again').click()
+  await until(async () => (await sheet.count()) === 1 && (await sheet.getAttribute('src')) !== finished)
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, 0)
 })

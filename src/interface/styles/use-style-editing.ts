@@ -7,7 +7,7 @@ import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
 import { STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
-import type { Style } from '#shared/styles/styles.ts'
+import { isStyleInWork, type Style, styleWork } from '#shared/styles/styles.ts'
 
 interface StyleEditingOptions {
   open: () => boolean
@@ -37,9 +37,11 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   const view = computed(() => {
     if (isEditing.value) return 'pick'
     if (!style.value) return styleId() ? 'loading' : stage.value
-    const { status } = style.value
-    return status === 'done' || status === 'error' ? status : 'working'
+    if (isStyleInWork(style.value)) return 'working'
+    return style.value.status === 'done' ? 'done' : 'error'
   })
+  /** What was made last, also when only the finished style before it can be used. */
+  const work = computed(() => style.value && styleWork(style.value))
   const missing = computed(() => Math.max(0, STYLE_MIN_IMAGES - picks.value.length))
 
   watch(
@@ -108,6 +110,11 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     if (id) await order(() => api.retry(id, currentLanguage.value))
   }
 
+  async function dropAttempt(): Promise<void> {
+    const id = style.value?.id
+    if (id) await order(() => api.dropAttempt(id))
+  }
+
   /** A failure leaves everything as it is. */
   async function order(ask: () => Promise<StyleAnswer>): Promise<Style | null> {
     const shownId = styleId()
@@ -120,8 +127,8 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   }
 
   function edit(): void {
-    picks.value = [...(style.value?.sourceFileNames ?? [])]
-    focus.value = style.value?.focus ?? ''
+    picks.value = [...(work.value?.sourceFileNames ?? [])]
+    focus.value = work.value?.focus ?? ''
     saveAsNew.value = false
     isEditing.value = true
     if (cents.value === null) void loadPrice()
@@ -146,6 +153,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
 
   return {
     style,
+    work,
     picks,
     focus,
     isEditing,
@@ -158,6 +166,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     isSheetLost,
     generate,
     retry,
+    dropAttempt,
     edit,
     reset,
   }

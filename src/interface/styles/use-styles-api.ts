@@ -27,6 +27,7 @@ export function useStylesApi() {
       return heard(bridge.regenerateStyle(change))
     },
     retry: (id: string, locale: string) => heard(bridge.retryStyle(id, locale)),
+    dropAttempt: (id: string) => heard(bridge.dropStyleAttempt(id)),
     remove: async (id: string) => {
       const answer = await bridge.deleteStyle(id)
       if (answer.ok) forgetStyle(id)

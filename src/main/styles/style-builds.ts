@@ -5,7 +5,7 @@ import { resolveReferencePaths } from '#main/generation/generation-references.ts
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { type Style, STYLE_TASK_KEY } from '#shared/styles/styles.ts'
+import { type Style, STYLE_TASK_KEY, type StyleWork, styleWork } from '#shared/styles/styles.ts'
 import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
 import { defineSheetUse, drawStyleSheetFor, requireSheetModel, styleSheetModel } from './style-sheet-image.ts'
 import {
@@ -13,12 +13,16 @@ import {
   insertStyle,
   normalizeFocus,
   patchStyle,
+  patchStyleWork,
   requireSources,
   requireStyle,
+  workOf,
 } from './style-store.ts'
 
 /** About what reading the images costs. */
 const ANALYSIS_ESTIMATE_CENTS = 8
+
+const STYLE_IN_WORK = 'This style is still being built.'
 
 /** The styles that are being made right now. */
 const builds = createRunningWork('styles', 'Style generation failed.')
@@ -26,9 +30,17 @@ const builds = createRunningWork('styles', 'Style generation failed.')
 const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
   'style',
   ({ fileName, modelId }, { styleId, sheetPrompt }) => {
+    const style = getStyle(styleId)
     // It may have been read anew since an earlier run ordered the sheet.
-    if (getStyle(styleId)?.sheetPrompt !== sheetPrompt) return
-    patchStyle(styleId, { status: 'done', error: null, sheetFileName: fileName, sheetModelId: modelId })
+    if (!style || styleWork(style).sheetPrompt !== sheetPrompt) return
+    patchStyle(styleId, {
+      ...style.attempt,
+      attempt: null,
+      status: 'done',
+      error: null,
+      sheetFileName: fileName,
+      sheetModelId: modelId,
+    })
   },
 )
 
@@ -49,14 +61,15 @@ export function createStyle(payload: unknown): Style {
   return requireStyle(id)
 }
 
-/** Reads the style anew, from other images or with another focus. */
+/** Reads the style anew, from other images or with another focus. A finished one stays in use until the new one is there. */
 export function regenerateStyle(payload: unknown): Style {
   const { id: sentId, sourceFileNames, focus, asNew, locale } = isRecord(payload) ? payload : {}
-  const { id } = requireStyle(textOrEmpty(sentId))
+  const style = requireStyle(textOrEmpty(sentId))
+  const { id } = style
   if (asNew === true) return createStyle(payload)
-  if (builds.isRunning(id)) throw new Error('This style is still being built.')
+  if (builds.isRunning(id)) throw new Error(STYLE_IN_WORK)
   requireSheetModel()
-  patchStyle(id, {
+  beginWork(style, {
     status: 'analyzing',
     error: null,
     sourceFileNames: requireSources(sourceFileNames),
@@ -75,15 +88,30 @@ export function regenerateStyle(payload: unknown): Style {
   return requireStyle(id)
 }
 
-/** A style that has been read gets only a new sheet. */
+/** What has been read gets only a new sheet. */
 export function retryStyle(id: string, locale: string): Style {
-  const { dna, sheetPrompt } = requireStyle(id)
-  if (builds.isRunning(id)) return requireStyle(id)
+  const style = requireStyle(id)
+  if (builds.isRunning(id)) return style
+  const { dna, sheetPrompt } = styleWork(style)
   const isRead = Boolean(dna && sheetPrompt)
   if (!isRead) requireSheetModel()
-  patchStyle(id, { status: isRead ? 'generating' : 'analyzing', error: null })
+  beginWork(style, { status: isRead ? 'generating' : 'analyzing', error: null })
   startPipeline(id, locale)
   return requireStyle(id)
+}
+
+/** Gives up what has failed: the finished style stays. */
+export function dropStyleAttempt(id: string): Style {
+  requireStyle(id)
+  if (builds.isRunning(id)) throw new Error(STYLE_IN_WORK)
+  patchStyle(id, { attempt: null })
+  return requireStyle(id)
+}
+
+function beginWork(style: Style, changes: Partial<StyleWork>): void {
+  const { id, status, attempt } = style
+  if (status !== 'done') patchStyle(id, changes)
+  else patchStyle(id, { attempt: { ...(attempt ?? workOf(style)), ...changes } })
 }
 
 /** Makes what the style still lacks, in the background. */
@@ -91,7 +119,7 @@ export function startPipeline(id: string, locale: string): void {
   builds.start(
     id,
     () => build(id, locale),
-    (error) => patchStyle(id, { status: 'error', error }),
+    (error) => patchStyleWork(id, { status: 'error', error }),
   )
 }
 
@@ -100,25 +128,30 @@ async function build(id: string, locale: string): Promise<void> {
   await setImmediate()
   // An earlier run may have bought the sheet that is asked for again.
   await earlierPicturesFinished(ownSheet)
-  if (getStyle(id)?.status === 'analyzing') await analyse(id, locale)
-  if (getStyle(id)?.status === 'generating') await generateSheet(id)
+  if (statusOfWork(id) === 'analyzing') await analyse(id, locale)
+  if (statusOfWork(id) === 'generating') await generateSheet(id)
+}
+
+function statusOfWork(id: string): StyleWork['status'] | null {
+  const style = getStyle(id)
+  return style && styleWork(style).status
 }
 
 async function analyse(id: string, locale: string): Promise<void> {
-  const style = requireStyle(id)
+  const work = styleWork(requireStyle(id))
   // An image that is gone would otherwise fail at one model after the other.
-  const sources = resolveReferencePaths(style.sourceFileNames)
+  const sources = resolveReferencePaths(work.sourceFileNames)
   if (!sources.ok) throw new Error(sources.error)
-  const { content, modelId } = await askForStyle(style, locale)
+  const { content, modelId } = await askForStyle(work, locale)
   // What the model said stays, even when it can't be used.
-  await patientTransaction(() => patchStyle(id, { analysisRaw: content, analysisModelId: modelId }))
-  const reading = readStyleAnalysis(parseJsonAnswer(content), style.sourceFileNames.length)
-  await patientTransaction(() => patchStyle(id, { status: 'generating', error: null, ...reading }))
+  await patientTransaction(() => patchStyleWork(id, { analysisRaw: content, analysisModelId: modelId }))
+  const reading = readStyleAnalysis(parseJsonAnswer(content), work.sourceFileNames.length)
+  await patientTransaction(() => patchStyleWork(id, { status: 'generating', error: null, ...reading }))
 }
 
 /** Draws the sheet from the images that fit the style. */
 export async function generateSheet(id: string): Promise<void> {
-  const { name, sheetPrompt, sourceFileNames, outliers } = requireStyle(id)
+  const { name, sheetPrompt, sourceFileNames, outliers } = styleWork(requireStyle(id))
   if (!sheetPrompt) return
   const fitting = sourceFileNames.filter((_, index) => !outliers.includes(index + 1))
   const wanted = fitting.length > 0 ? fitting : sourceFileNames

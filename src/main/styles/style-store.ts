@@ -13,12 +13,13 @@ import {
   STYLE_MIN_IMAGES,
 } from '#shared/styles/style-dna.ts'
 import { readColours } from '#shared/styles/style-palette.ts'
-import type { Style } from '#shared/styles/styles.ts'
+import { isStyleInWork, type Style, type StyleWork } from '#shared/styles/styles.ts'
 
 export const STYLE_NOT_FOUND = 'Style not found.'
 
 /** The style as it travels in a pack. */
-export type StyleSnapshot = Omit<Style, 'id' | 'status' | 'error' | 'createdAt' | 'updatedAt'>
+export type StyleSnapshot = Omit<StyleWork, 'status' | 'error'>
+type Given = { readonly [Key in keyof StyleWork]?: unknown }
 type StyleChanges = Partial<Omit<Style, 'id' | 'createdAt' | 'updatedAt'>>
 
 const STATUSES: readonly Style['status'][] = ['analyzing', 'generating', 'done', 'error']
@@ -40,6 +41,7 @@ const COLUMNS = {
   sheetModelId: 'sheet_model_id',
   analysisModelId: 'analysis_model_id',
   analysisRaw: 'analysis_raw',
+  attempt: 'attempt',
 } as const satisfies Record<keyof StyleChanges, string>
 
 export function migrateStyles(): void {
@@ -65,12 +67,19 @@ export function migrateStyles(): void {
      );
      CREATE INDEX IF NOT EXISTS idx_styles_updated ON styles (updated_at DESC)`,
   )
-  addMissingColumns('styles', { analysis_raw: 'TEXT', focus: "TEXT NOT NULL DEFAULT ''" })
+  addMissingColumns('styles', {
+    analysis_raw: 'TEXT',
+    focus: "TEXT NOT NULL DEFAULT ''",
+    attempt: 'TEXT',
+  })
   getDatabase()
     .prepare(
       "UPDATE styles SET status = 'error', error = ?, updated_at = ? WHERE status IN ('analyzing', 'generating')",
     )
     .run(STYLE_INTERRUPTED, Date.now())
+  for (const style of listStyles().filter(isStyleInWork)) {
+    patchStyleWork(style.id, { status: 'error', error: STYLE_INTERRUPTED })
+  }
 }
 
 /** The newest first. */
@@ -98,6 +107,12 @@ export function patchStyle(id: string, changes: StyleChanges): void {
     .run(...entries.map(([, value]) => value), Date.now(), id)
   const style = getStyle(id)
   if (style) afterCommit(() => broadcast('style:updated', style))
+}
+
+/** Changes what is being made: a finished style stays as it is meanwhile. */
+export function patchStyleWork(id: string, changes: Partial<StyleWork>): void {
+  const attempt = getStyle(id)?.attempt
+  patchStyle(id, attempt ? { attempt: { ...attempt, ...changes } } : changes)
 }
 
 export function insertStyle(given: StyleChanges): Style {
@@ -146,64 +161,62 @@ export function requireSources(value: unknown): string[] {
 
 export function getStyleSnapshot(id: string): StyleSnapshot | null {
   const style = getStyle(id)
-  if (!style) return null
-  const {
-    id: _id,
-    status: _status,
-    error: _error,
-    createdAt: _created,
-    updatedAt: _updated,
-    ...snapshot
-  } = style
-  return snapshot
+  return style && contentOf(style, readColours)
 }
 
 /** A finished style from another installation. Only its name and its files have been checked before. */
 export function insertStyleFromSnapshot(snapshot: Record<string, unknown>, nameSuffix: string): Style {
-  const { outliers, sourceFileNames } = snapshot
-  const text = (key: keyof StyleSnapshot) => textOrEmpty(snapshot[key])
+  const content = contentOf(snapshot)
   return insertStyle({
+    ...content,
     status: 'done',
     error: null,
-    name: `${text('name')} ${nameSuffix}`.trim(),
-    summary: text('summary'),
-    sourceFileNames: texts(sourceFileNames),
-    focus: normalizeFocus(snapshot['focus']),
-    dna: parseDna(snapshot['dna']),
-    directive: text('directive'),
-    compositionHint: text('compositionHint'),
-    consistency: text('consistency'),
-    outliers: wholeNumbers(outliers),
-    sheetPrompt: text('sheetPrompt'),
-    sheetFileName: text('sheetFileName') || null,
-    sheetModelId: text('sheetModelId') || null,
-    analysisModelId: text('analysisModelId') || null,
-    analysisRaw: text('analysisRaw') || null,
+    name: `${content.name} ${nameSuffix}`.trim(),
   })
 }
 
 function styleOf(row: Record<string, unknown>): Style {
-  const text = (key: keyof typeof COLUMNS) => textOrEmpty(row[COLUMNS[key]])
+  const attempt = parseRecordOrNull(row['attempt'])
   return {
     id: textOrEmpty(row['id']),
-    status: oneOf(row['status'], STATUSES, 'error'),
-    error: text('error') || null,
+    ...workOf({
+      ...Object.fromEntries(Object.entries(COLUMNS).map(([key, column]) => [key, row[column]])),
+      sourceFileNames: parseListOrNull(row['source_file_names']),
+      dna: parseRecordOrNull(row['dna']),
+      outliers: parseListOrNull(row['outliers']),
+    }),
+    attempt: attempt && workOf(attempt),
+    createdAt: Number(row['created_at']),
+    updatedAt: Number(row['updated_at']),
+  }
+}
+
+/** Also from a style: without what belongs only to that one. */
+export function workOf(given: Given): StyleWork {
+  return {
+    status: oneOf(given['status'], STATUSES, 'error'),
+    error: textOrEmpty(given['error']) || null,
+    ...contentOf(given, readColours),
+  }
+}
+
+function contentOf(given: Given, readPalette?: typeof readColours): StyleSnapshot {
+  const text = (key: keyof StyleSnapshot) => textOrEmpty(given[key])
+  return {
     name: text('name'),
     summary: text('summary'),
-    sourceFileNames: texts(parseListOrNull(text('sourceFileNames'))),
-    focus: text('focus'),
-    dna: parseDna(parseRecordOrNull(text('dna')), readColours),
+    sourceFileNames: texts(given.sourceFileNames),
+    focus: normalizeFocus(given.focus),
+    dna: parseDna(given.dna, readPalette),
     directive: text('directive'),
     compositionHint: text('compositionHint'),
     consistency: text('consistency'),
-    outliers: wholeNumbers(parseListOrNull(text('outliers'))),
+    outliers: wholeNumbers(given.outliers),
     sheetPrompt: text('sheetPrompt'),
     sheetFileName: text('sheetFileName') || null,
     sheetModelId: text('sheetModelId') || null,
     analysisModelId: text('analysisModelId') || null,
     analysisRaw: text('analysisRaw') || null,
-    createdAt: Number(row['created_at']),
-    updatedAt: Number(row['updated_at']),
   }
 }
 

@@ -5,7 +5,7 @@ import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { createStyle, regenerateStyle, retryStyle, styleCostCents } from './style-builds.ts'
+import { createStyle, dropStyleAttempt, regenerateStyle, retryStyle, styleCostCents } from './style-builds.ts'
 import { deleteStyle, listStyles, requireStyle, STYLE_NOT_FOUND } from './style-store.ts'
 
 export function registerStylesIpc(handle: Handle): void {
@@ -37,6 +37,8 @@ export function registerStylesIpc(handle: Handle): void {
         trackTelemetry(asNew ? 'create' : 'regen', { kind: 'style' })
         return { style }
       }),
+    dropStyleAttempt: (id) =>
+      tryAnswer('Failed to load style.', () => ({ style: dropStyleAttempt(readId(id)) })),
     deleteStyle: (id) =>
       tryAnswer('Failed to delete style.', () => {
         if (!deleteStyle(readId(id))) throw new Error(STYLE_NOT_FOUND)

@@ -38,8 +38,8 @@ export interface StyleDna {
   recurringMotifs: string[]
 }
 
-export interface Style {
-  id: string
+/** What is made of some images. */
+export interface StyleWork {
   status: 'analyzing' | 'generating' | 'done' | 'error'
   error: string | null
   name: string
@@ -59,8 +59,24 @@ export interface Style {
   sheetModelId: string | null
   analysisModelId: string | null
   analysisRaw: string | null
+}
+
+export interface Style extends StyleWork {
+  id: string
+  /** What a finished style is being made anew as. It takes over once it has its sheet; a failed one can be taken up again. */
+  attempt: StyleWork | null
   createdAt: number
   updatedAt: number
+}
+
+/** What is being made, or was made last. */
+export function styleWork(style: Style): StyleWork {
+  return style.attempt ?? style
+}
+
+export function isStyleInWork(style: Style): boolean {
+  const { status } = styleWork(style)
+  return status === 'analyzing' || status === 'generating'
 }
 
 export type ReadyStyle = Style & { status: 'done'; sheetFileName: string }

@@ -1,21 +1,30 @@
 import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
-import { createStyle, regenerateStyle, retryStyle, styleCostCents } from '#main/styles/style-builds.ts'
+import {
+  createStyle,
+  dropStyleAttempt,
+  regenerateStyle,
+  retryStyle,
+  styleCostCents,
+} from '#main/styles/style-builds.ts'
 import { readStyleAnalysis } from '#main/styles/style-analysis.ts'
 import {
   deleteStyle,
   getStyle,
+  getStyleSnapshot,
   insertStyle,
   migrateStyles,
   normalizeSourceNames,
+  patchStyleWork,
 } from '#main/styles/style-store.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { deleteMediaFile } from '#main/media/media-files.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { parseDna } from '#shared/styles/style-dna.ts'
-import type { Style } from '#shared/styles/styles.ts'
+import { type Style, styleWork } from '#shared/styles/styles.ts'
 import { replyAsStyleAnalyst } from '#stand-ins/creator-models.ts'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { until } from '../../support/until.ts'
@@ -40,7 +49,7 @@ async function addSource(name: string, red: number): Promise<void> {
 
 const find = (id: string) => getStyle(id) as Style
 const settled = (id: string) =>
-  until(() => ['done', 'error'].includes(find(id).status)).then(() => new Promise(setImmediate))
+  until(() => ['done', 'error'].includes(styleWork(find(id)).status)).then(() => new Promise(setImmediate))
 const analysis = () => JSON.parse(replyAsStyleAnalyst('', '', ['x']))
 
 test('a style is read from its images and drawn as a sheet, without those that do not fit', async () => {
@@ -82,6 +91,40 @@ test('a retry draws only the sheet when the images have been read, also from tho
   })
   await settled(id)
   assert.deepEqual([find(id).status, chats().length], ['done', 1])
+})
+
+test('a finished style stays in use until the new one is drawn, and only what that lacks is bought again', async () => {
+  const { id } = createStyle({ sourceFileNames: SOURCES, focus: 'the light' })
+  await settled(id)
+  const finished = find(id)
+  const changed = { id, sourceFileNames: SOURCES.slice(1), focus: 'the grain' }
+  const inUse = () => ({ ...find(id), attempt: null, updatedAt: finished.updatedAt })
+
+  // Without credit, before anything was read.
+  openRouter.answerOnce(CHAT_ROUTE, refusal(402, 'Insufficient credits'))
+  regenerateStyle(changed)
+  assert.deepEqual(inUse(), finished)
+  await settled(id)
+  assert.deepEqual([inUse(), find(id).attempt?.status], [finished, 'error'])
+  assert.deepEqual(dropStyleAttempt(id).attempt, null)
+
+  // Read, but not drawn; then the studio ends.
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...analysis(), name: 'Later' }))
+  openRouter.answerOnce(IMAGES, { body: { data: [] } })
+  regenerateStyle(changed)
+  await settled(id)
+  patchStyleWork(id, { status: 'generating' })
+  migrateStyles()
+  assert.deepEqual([inUse(), find(id).attempt?.error], [finished, 'interrupted'])
+  assert.equal('attempt' in Object(getStyleSnapshot(id)), false)
+
+  openRouter.requests.length = 0
+  retryStyle(id, 'en')
+  assert.throws(() => dropStyleAttempt(id), { message: 'This style is still being built.' })
+  await settled(id)
+  const { status, attempt, name, focus, sheetFileName } = find(id)
+  assert.deepEqual([status, attempt, name, focus, chats().length], ['done', null, 'Later', 'the grain', 0])
+  assert.notEqual(sheetFileName, finished.sheetFileName)
 })
 
 test('what the model said stays when it cannot be used, and a deleted style stays gone', async () => {
