@@ -1,4 +1,6 @@
+import type { LogoCandidate } from '#shared/brands/brands.ts'
 import type { BrandAnswer } from './brands.ts'
+import type { IpcResult } from './ipc-result.ts'
 import { asIs, request } from './members.ts'
 
 /** One of the logos that a build proposes. */
@@ -35,6 +37,8 @@ export const brandBuildMembers = {
   ),
   moreBrandPatterns: request<[id: string], BrandAnswer>('brands:guided-patterns-more', (id) => [{ id }]),
   generateBrandPatternShots: request<[id: string], BrandAnswer>('brands:pattern-shots', (id) => [{ id }]),
+  /** Every logo that the brand has had. */
+  listBrandLogos: request<[id: string], IpcResult<{ logos: LogoCandidate[] }>>('brands:logos', asIs),
   generateBrandLogoCandidate: request<
     [id: string, request: string, baseCandidateId?: string | null],
     BrandAnswer

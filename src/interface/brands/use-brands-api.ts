@@ -40,6 +40,7 @@ export function useBrandsApi() {
       heard(bridge.selectBrandLogoCandidate({ id, candidateId })),
     retryLogoCandidate: (id: string, candidateId: string) =>
       heard(bridge.retryBrandLogoCandidate({ id, candidateId })),
+    logos: (id: string) => bridge.listBrandLogos(id),
     moreLogos: (id: string, request: string) => heard(bridge.moreBrandLogos(id, request)),
     generateLogoCandidate: (id: string, request: string, baseCandidateId?: string | null) =>
       heard(bridge.generateBrandLogoCandidate(id, request, baseCandidateId)),

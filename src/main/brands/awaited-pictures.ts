@@ -1,10 +1,17 @@
-import { BRAND_WORK_LOST_ERROR, type BrandBuildState, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import {
+  BRAND_WORK_LOST_ERROR,
+  type BrandBuildState,
+  BUSY_STATUSES,
+  type LogoCandidate,
+} from '#shared/brands/brands.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
+import { readLogoColumns, writeBrandRow } from './brand-columns.ts'
 import { settleBrand } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 import { setBrandReview } from './build-results.ts'
+import { newLogo, readPastLogos, withPastLogo } from './logo-history.ts'
 
 /** Gives a paid picture to its place on the board, if that still waits for it. */
 export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {
@@ -29,22 +36,33 @@ function settleFoundBoard(brandId: string): void {
   settleBrand(brandId, { error: redoFailure(moodImages ?? []) })
 }
 
-/** Gives a paid logo to the candidate that it was drawn for. */
-export function deliverLogoCandidate(
-  brandId: string,
-  candidateId: string,
-  files: { fileName: string; svgFileName: string },
-): void {
+type DrawnLogo = Pick<LogoCandidate, 'fileName' | 'svgFileName' | 'logoIdea' | 'logoSummary'>
+
+/** Gives a paid logo to the candidate that it was drawn for; where nobody waits for it, it can be chosen all the same. */
+export function deliverLogoCandidate(brandId: string, candidateId: string, logo: DrawnLogo): void {
   const state = getBrand(brandId)?.buildState
   const candidate = state?.logoCandidates.find(({ id }) => id === candidateId)
-  if (!state || !candidate || candidate.fileName) return
-  const drawn = { ...candidate, ...files, status: 'completed' as const, error: null }
-  const logoCandidates = state.logoCandidates.map((logo) => (logo === candidate ? drawn : logo))
+  if (!state || !candidate || candidate.fileName) {
+    if (candidate?.fileName !== logo.fileName) keepLogo(brandId, logo)
+    return
+  }
+  const { fileName, svgFileName } = logo
+  const drawn = { ...candidate, fileName, svgFileName, status: 'completed' as const, error: null }
+  const logoCandidates = state.logoCandidates.map((one) => (one === candidate ? drawn : one))
   // Otherwise a retry would have a whole new round drawn.
   const isFound = wasCutShortAt(state, 'logos_generating')
   const found = { ...state, logoCandidates, updatedAt: Date.now() }
   if (isFound) setBrandReview(brandId, { ...found, stage: 'logo_review', error: null })
   else setBrandBuildState(brandId, found)
+}
+
+/** Among those that the brand has had. */
+export function keepLogo(brandId: string, logo: DrawnLogo): void {
+  const row = readLogoColumns(brandId)
+  if (!row) return
+  const drawn = newLogo({ source: 'generated', status: 'completed', ...logo })
+  const past = withPastLogo(readPastLogos(row['past_logos']), drawn)
+  writeBrandRow(brandId, { past_logos: JSON.stringify(past), updated_at: Date.now() })
 }
 
 function wasCutShortAt(

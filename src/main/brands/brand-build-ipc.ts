@@ -1,5 +1,6 @@
 import { brandBuildMembers } from '#bridge/brand-build.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
+import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { action, paidAction } from './brand-actions.ts'
@@ -22,6 +23,7 @@ import { generateBrandPatternShots } from './guided-build/pattern-packshots.ts'
 import { acceptGuidedBrandPatterns, moreGuidedBrandPatterns } from './guided-build/pattern-review.ts'
 import { retryBrandGeneration } from './guided-build/retry.ts'
 import { startBrandGeneration, stopGuidedBrandBuild } from './guided-build/start-and-stop.ts'
+import { listBrandLogos } from './logo-list.ts'
 
 export function registerBrandBuildIpc(handle: Handle): void {
   registerHandlers(handle, brandBuildMembers, {
@@ -46,6 +48,8 @@ export function registerBrandBuildIpc(handle: Handle): void {
     acceptBrandPatterns: paidAction(({ id, sent }) => acceptGuidedBrandPatterns(id, sent['selection'])),
     moreBrandPatterns: paidAction(({ id }) => moreGuidedBrandPatterns(id)),
     generateBrandPatternShots: paidAction(({ id }) => generateBrandPatternShots(id)),
+    listBrandLogos: (id) =>
+      tryAnswer('Failed to load brand.', async () => ({ logos: await listBrandLogos(readId(id)) })),
     generateBrandLogoCandidate: paidAction(({ id, sent }) =>
       generateBrandLogoCandidate(
         id,

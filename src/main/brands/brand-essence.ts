@@ -3,6 +3,7 @@ import type { BrandEssenceAnswer } from '#bridge/brands.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
+import { hasLogoPicture } from '#main/media/brand-logos.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { buildBrandFacts, buildBrandStyleLayer } from '#shared/brands/brand-prompts.ts'
 import { BRAND_DIRECTION_MAX_CHARS, compactBrandText } from '#shared/brands/brand-text.ts'
@@ -34,6 +35,8 @@ export async function resolveBrandEssence(
     const hash = brandEssenceProseHash(brand)
     const prose = (!force && cachedProse(brand.id, hash)) || (await resolveProse(brand, hash))
     const essence = composeBrandEssence(brand, prose, preferBrandStyle)
+    // The image may be ordered with it.
+    await hasLogoPicture(brand)
     return { ok: true, essence, logoFileName: brand.logoFileName }
   } catch (error) {
     return { ok: false, error: errorText(error) || 'Failed to build brand essence.' }

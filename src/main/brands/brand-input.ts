@@ -115,7 +115,7 @@ export function patchColumns(row: Row, patch: Unchecked<BrandPatch>, now: number
 /** The stored context was written from these. */
 const CONTEXT_SOURCES = ['company_description', 'industry', 'target_audience', 'age_range']
 
-/** A new logo leaves nothing of the old one behind, unless it comes with the patch. */
+/** A new logo leaves nothing of the old one behind, unless it comes with the patch. Versions go with their logo. */
 function logoColumns(stored: Brand, patch: Unchecked<BrandPatch>, given: BrandColumns): BrandColumns {
   const file = given['logo_file_name']
   const columns: BrandColumns = {}
@@ -124,9 +124,7 @@ function logoColumns(stored: Brand, patch: Unchecked<BrandPatch>, given: BrandCo
       columns[column] = given[column] ?? null
     }
   }
-  const { logo_svg_file_name: svg = stored.logoSvgFileName } = { ...given, ...columns }
   if (patch.logoVariants !== undefined) Object.assign(columns, logoVariantColumns(patch.logoVariants))
-  else if (svg !== stored.logoSvgFileName) columns['logo_variants'] = null
   return columns
 }
 

@@ -3,7 +3,7 @@ import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { insertBrandRow, readBrandRow, writeBrandRow } from './brand-columns.ts'
+import { insertBrandRow, readBrandRow, readBrandRows, writeBrandRow } from './brand-columns.ts'
 import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'
 import { allBrandPatterns } from './brand-patterns.ts'
 import { mapBrand } from './brand-record.ts'
@@ -12,9 +12,7 @@ import { deleteSocialForBrand } from './social-deletion.ts'
 /** The most recently changed first. */
 export function listBrands(): Brand[] {
   const patterns = Map.groupBy(allBrandPatterns(), (pattern) => pattern.brandId)
-  return statement('SELECT * FROM brands ORDER BY updated_at DESC')
-    .all()
-    .map((row) => mapBrand(row, patterns.get(String(row['id'])) ?? []))
+  return readBrandRows().map((row) => mapBrand(row, patterns.get(String(row['id'])) ?? []))
 }
 
 export function getBrand(id: string): Brand | null {

@@ -10,6 +10,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand, BrandBuildState, MoodImage } from '#shared/brands/brands.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
+import { giveBackBrand, isBuiltAnew } from './before-build.ts'
 import { parseMoodImages, toJson, writeBrandRow } from './brand-columns.ts'
 
 export interface GuidedIdentity {
@@ -53,19 +54,22 @@ export function setBrandReview(id: string, buildState: BrandBuildState): void {
   })
 }
 
-/** The user stops a guided build. A brand that has no board yet goes back to its brief. */
+/**
+ * The user stops a guided build. A brand that was finished before is that brand again, one that has no board yet goes
+ * back to its brief.
+ */
 export function stopBrandBuild(id: string, preferredColors: unknown): void {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
   if (!row) return
-  const hasBoard = parseMoodImages(row['mood_images']).length > 0
+  const isFinished = isBuiltAnew(id) || parseMoodImages(row['mood_images']).length > 0
   writeBrandRow(id, {
     preferred_colors: JSON.stringify(normalizePreferredColors(preferredColors)),
     build_state: null,
     generation_error: null,
-    status: hasBoard ? 'done' : 'draft',
-    ...(!hasBoard && { colors: null, fonts: null, brand_summary: null }),
-    updated_at: Date.now(),
+    status: isFinished ? 'done' : 'draft',
+    ...(!isFinished && { colors: null, fonts: null, brand_summary: null }),
   })
+  giveBackBrand(id)
 }
 
 export interface MoodboardResult {
@@ -85,6 +89,7 @@ export function setBrandMoodboardResult(id: string, board: MoodboardResult): voi
     illustration_system: toJson(normalizeIllustrationSystem(board.illustrationSystem)),
     creative_platform: toJson(normalizeCreativePlatform(board.creativePlatform)),
     ...(buildState && { build_state: JSON.stringify({ ...buildState, moodboardPlanned: true }) }),
+    before_build: null,
     status: 'images_pending',
     generation_error: null,
     updated_at: Date.now(),

@@ -1,4 +1,4 @@
-import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import {
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
@@ -9,6 +9,7 @@ import {
   type MoodImage,
 } from '#shared/brands/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
+import { giveBackBrand, isBuiltAnew } from './before-build.ts'
 import { failedPicture } from './brand-board.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { setBrandStatus, settleBrand } from './brand-status.ts'
@@ -19,6 +20,8 @@ interface StoredWork {
   status: BrandStatus
   images: MoodImage[]
   buildState: BrandBuildState | null
+  /** A finished brand that was built anew: no palette came of it, and the brand is back. */
+  isBack: boolean
 }
 
 /** Settles what the last exit cut short. Answers how many pictures were lost. */
@@ -26,7 +29,8 @@ export function failOrphanedBrandWork(): number {
   // As a whole: what an exit in the middle left half settled would look finished at the next start.
   const settled = inTransaction(() => {
     settleInspirations()
-    return readWork().map(settleInterruptedWork)
+    const back = giveBackBrands()
+    return readWork(back).map(settleInterruptedWork)
   }).filter((lost) => lost !== null)
   const lostImages = settled.reduce((sum, lost) => sum + lost, 0)
   if (settled.length > 0) {
@@ -57,7 +61,19 @@ function settleInspirations(): void {
   }
 }
 
-function readWork(): StoredWork[] {
+/** Builds that had no palette yet have changed nothing for good. Answers the brands that were finished before. */
+function giveBackBrands(): Set<string> {
+  const back = new Set<string>()
+  for (const row of statement('SELECT id, build_state FROM brands WHERE before_build IS NOT NULL').all()) {
+    const id = String(row['id'])
+    if (readBuildState(row['build_state'])?.paletteProposals.length !== 0) continue
+    if (isBuiltAnew(id)) back.add(id)
+    giveBackBrand(id)
+  }
+  return back
+}
+
+function readWork(back: ReadonlySet<string>): StoredWork[] {
   return getDatabase()
     .prepare('SELECT id, status, mood_images, build_state FROM brands')
     .all()
@@ -66,6 +82,7 @@ function readWork(): StoredWork[] {
       status: row['status'] as BrandStatus,
       images: parseMoodImages(row['mood_images']),
       buildState: readBuildState(row['build_state']),
+      isBack: back.has(String(row['id'])),
     }))
 }
 
@@ -73,17 +90,20 @@ function readWork(): StoredWork[] {
 function readBuildState(column: unknown): BrandBuildState | null {
   const state = parseRecordOrNull(column)
   if (!state) return null
-  const logos = Array.isArray(state['logoCandidates']) ? state['logoCandidates'] : []
-  return { ...state, logoCandidates: logos.filter(isRecord) } as unknown as BrandBuildState
+  const list = (name: string) => (Array.isArray(state[name]) ? state[name].filter(isRecord) : [])
+  const [paletteProposals, logoCandidates] = [list('paletteProposals'), list('logoCandidates')]
+  return { ...state, paletteProposals, logoCandidates } as unknown as BrandBuildState
 }
 
 /** The number of pictures that were lost; null when nothing ran on the brand. */
-function settleInterruptedWork({ id, status, images, buildState }: StoredWork): number | null {
+function settleInterruptedWork({ id, status, images, buildState, isBack }: StoredWork): number | null {
   const lostImages = images.filter((image) => image.status === 'processing').length
   const lostLogo = buildState?.logoCandidates.some((logo) => logo.status === 'processing') ?? false
   const built = buildState?.stage === 'complete' || buildState?.stage === 'error'
   // A logo that was drawn for a finished brand doesn't touch the build itself.
   if (buildState && lostLogo && built) setBrandBuildState(id, withLostLogos(buildState))
+  // Earlier versions left it with a finished brand, whose next failed picture would have it built anew.
+  if (status === 'done' && buildState && hasComeToNothing(buildState)) setBrandBuildState(id, null)
   if (!BUSY_STATUSES.includes(status) && lostImages === 0) return null
 
   const build = buildState && !(lostLogo && built) ? buildState : null
@@ -97,14 +117,19 @@ function settleInterruptedWork({ id, status, images, buildState }: StoredWork): 
     })
   }
   if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
-  if (images.length === 0 || (step && step !== 'moodboard_generating')) {
+  if (!isBack && (images.length === 0 || (step && step !== 'moodboard_generating'))) {
     setBrandStatus(id, 'error', BRAND_WORK_LOST_ERROR)
   } else {
     // Its tile shows the earlier picture again, and so not that the redo was lost.
     const lostRedo = images.some((image) => image.status === 'processing' && image.earlier)
-    settleBrand(id, { error: lostRedo ? BRAND_WORK_LOST_ERROR : null })
+    settleBrand(id, { error: isBack || lostRedo ? BRAND_WORK_LOST_ERROR : null })
   }
   return lostImages
+}
+
+/** A build that failed before it had any palette. */
+function hasComeToNothing({ stage, retryStage, paletteProposals }: BrandBuildState): boolean {
+  return stage === 'error' && retryStage === 'identity_generating' && paletteProposals.length === 0
 }
 
 function withLostLogos(state: BrandBuildState): BrandBuildState {

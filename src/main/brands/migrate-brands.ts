@@ -89,6 +89,8 @@ const LATER_COLUMNS = {
   pattern_mark: 'TEXT',
   preferred_fonts: 'TEXT',
   inspiration: 'TEXT',
+  past_logos: 'TEXT',
+  before_build: 'TEXT',
 }
 
 function createPatternTable(): void {

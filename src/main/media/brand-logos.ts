@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
@@ -12,7 +13,12 @@ import {
 } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { hasInk, tightenSvgViewBox } from './logo-measures.ts'
-import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
+import {
+  mediaFileExists,
+  type MediaWriteResult,
+  resolveMediaFilePath,
+  writeGeneratedMediaFile,
+} from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
 import { renderLogoReferenceJpg, SVG_RASTER_MAX } from './model-references.ts'
 import { openFitted } from './open-image.ts'
@@ -87,6 +93,27 @@ async function saveLogoPair(svg: string | Buffer, stem: string): Promise<LogoPai
   if (!drawing.ok) return drawing
   const picture = await writeGeneratedMediaFile(`${stem}.jpg`, reference, { overwrite: true })
   return picture.ok ? { ok: true, fileName: picture.fileName, logoSvgFileName: drawing.fileName } : picture
+}
+
+/**
+ * Whether models can be shown the logo. Where only its drawing is left, the picture is made from that once more, under
+ * its old name.
+ */
+export async function hasLogoPicture({
+  logoFileName,
+  logoSvgFileName,
+}: {
+  logoFileName: string | null
+  logoSvgFileName: string | null
+}): Promise<boolean> {
+  if (!logoFileName || (await mediaFileExists(logoFileName))) return Boolean(logoFileName)
+  const drawing = logoFileName.endsWith('.jpg') && (await resolveMediaFilePath(logoSvgFileName))
+  if (!drawing || !drawing.ok) return false
+  const picture = await orFailure(async () => {
+    const reference = await renderLogoReferenceJpg(await readFile(drawing.fullPath, 'utf8'))
+    return writeGeneratedMediaFile(logoFileName, reference, { overwrite: true })
+  })
+  return picture.ok
 }
 
 /** A picture is put into an SVG with its bytes unchanged. */

@@ -10,12 +10,11 @@ import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
 import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
-import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
-import { startBrandGeneration, stopGuidedBrandBuild } from '#main/brands/guided-build/start-and-stop.ts'
+import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
-import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { until } from '../../support/until.ts'
@@ -85,25 +84,6 @@ for (const [name, order] of Object.entries(orders)) {
     assert.equal(current(id).generationError, null)
   })
 }
-
-test('a new build that never came to a palette can be tried again, and then proposes patterns of its own', async () => {
-  const { id, patternSelection } = finishedBrand()
-  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ colors: [] }))
-  assert.equal(startBrandGeneration(id)?.patternSelection, null)
-  await ended(id)
-  assert.deepEqual([current(id).status, current(id).buildState?.stage], ['done', 'error'])
-
-  retryBrandGeneration(id)
-  await until(() => current(id).patternSelection === null)
-  stopGuidedBrandBuild(id)
-  assert.deepEqual(current(id).patternSelection, patternSelection, 'a stopped build gives them back too')
-  await ended(id)
-
-  startBrandGeneration(id)
-  await ended(id)
-  const { status, patternSelection: kept, buildState } = current(id)
-  assert.deepEqual([status, kept, buildState?.stage], ['draft', null, 'palette_review'])
-})
 
 test('orders that fail at the same moment still leave their reason', async () => {
   const { id } = finishedBrand()

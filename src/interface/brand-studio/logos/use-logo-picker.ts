@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
@@ -10,7 +10,14 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   const api = useBrandsApi()
   const isOpen = ref(false)
   const isPicking = ref(false)
-  const candidates = computed(() => (brand.value ? logoPickerCandidates(brand.value) : []))
+  /** Null until they have been read: the page itself does without them. */
+  const logos = shallowRef<LogoCandidate[] | null>(null)
+  const candidates = computed(() => logos.value ?? (brand.value ? logoPickerCandidates(brand.value) : []))
+  watch([isOpen, brand], async ([open, shown]) => {
+    if (!open || !shown) return
+    const answer = await api.logos(brandId).catch(() => null)
+    if (answer?.ok && brand.value === shown) logos.value = answer.logos
+  })
 
   async function generate(wish: string, baseCandidateId: string | null): Promise<boolean> {
     if (flags.value.logoGenerating || isPicking.value || flags.value.brandBusy) return false

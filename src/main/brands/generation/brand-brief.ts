@@ -1,3 +1,4 @@
+import { hasLogoPicture } from '#main/media/brand-logos.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { BRAND_ARCHETYPES_BY_KEY, BRAND_AXES, TYPOGRAPHY_STYLES } from '#shared/brands/brand-archetypes.ts'
@@ -152,7 +153,7 @@ export async function withPresentReferences(brand: Brand): Promise<Brand> {
   const accepted = acceptedInspiration(brand)
   const mashup = accepted?.mashupFileName
   const mashupIsGone = Boolean(mashup) && !(await mediaFileExists(mashup))
-  const logoIsGone = brand.logoFileName !== null && !(await mediaFileExists(brand.logoFileName))
+  const logoIsGone = brand.logoFileName !== null && !(await hasLogoPicture(brand))
   const present = await Promise.all(brand.referenceFileNames.map((name) => mediaFileExists(name)))
   if (!mashupIsGone && !logoIsGone && present.every(Boolean)) return brand
   const referenceFileNames = brand.referenceFileNames.filter((_name, index) => present[index])

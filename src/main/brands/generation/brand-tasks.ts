@@ -7,7 +7,7 @@ import { getBrand } from '../brand-store.ts'
 export const GENERATION_RUNNING = 'Brand generation is already in progress.'
 
 interface RunningWork {
-  tasks: number
+  tasks: Set<BrandTask>
   /** What the brand was when the first of them was ordered. */
   before: BrandStatus
   /** Why nothing came of the task that ended last; null when it went well. */
@@ -29,6 +29,8 @@ export interface BrandTask {
   fallbackError: string
   /** For tasks that only add pictures to a board: they may run beside others. */
   allowConcurrent?: boolean
+  /** For the steps of a build: once it is stopped, nobody waits for them any more. */
+  endsWithBuild?: boolean
 }
 
 /** Starts the work and answers the brand at once; null when there is none. How the work ends shows in its status. */
@@ -42,25 +44,33 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
   return getBrand(id)
 }
 
-async function runTask(
-  id: string,
-  before: BrandStatus,
-  { run, logScope, fallbackError }: BrandTask,
-): Promise<void> {
-  const work = activeBrandGenerations.get(id) ?? { tasks: 0, before, error: null }
+async function runTask(id: string, before: BrandStatus, task: BrandTask): Promise<void> {
+  const { run, logScope, fallbackError } = task
+  const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before, error: null }
   activeBrandGenerations.set(id, work)
-  work.tasks += 1
+  work.tasks.add(task)
   try {
     await run()
   } catch (error) {
     const message = errorMessage(error, fallbackError, logScope)
     console.error(logScope, id, message)
-    await patientTransaction(() => failLaunchedBrandGeneration(id, message))
-  } finally {
-    work.tasks -= 1
-    if (work.tasks === 0) activeBrandGenerations.delete(id)
+    if (work.tasks.has(task)) await patientTransaction(() => failLaunchedBrandGeneration(id, message))
   }
-  if (work.tasks === 0) await patientTransaction(() => settleLeftBrand(id, work))
+  // A build that was stopped has left the brand to what came after it.
+  if (!work.tasks.has(task)) return
+  endTask(id, work, task)
+  if (work.tasks.size === 0) await patientTransaction(() => settleLeftBrand(id, work))
+}
+
+function endTask(id: string, work: RunningWork, task: BrandTask): void {
+  work.tasks.delete(task)
+  if (work.tasks.size === 0) activeBrandGenerations.delete(id)
+}
+
+/** The steps of a stopped build hold nothing up, however long their models take. Other work on the brand does. */
+export function leaveStoppedBuild(id: string): void {
+  const work = activeBrandGenerations.get(id)
+  for (const task of work?.tasks ?? []) if (work && task.endsWithBuild) endTask(id, work, task)
 }
 
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
@@ -79,7 +89,7 @@ export function assertNoBrandGeneration(id: string): void {
 
 /** A new board is on its way: pictures that were added now would be lost. */
 export function boardBeingReplaced(id: string): boolean {
-  const replacing = (activeBrandGenerations.get(id)?.tasks ?? 0) > (addingBrandGenerations.get(id) ?? 0)
+  const replacing = (activeBrandGenerations.get(id)?.tasks.size ?? 0) > (addingBrandGenerations.get(id) ?? 0)
   return replacing && getBrand(id)?.status !== 'images_pending'
 }
 
@@ -120,5 +130,5 @@ export function failLaunchedBrandGeneration(id: string, message: string): void {
 }
 
 function isLastTask(work: RunningWork | undefined): boolean {
-  return (work?.tasks ?? 0) <= 1
+  return (work?.tasks.size ?? 0) <= 1
 }

@@ -14,7 +14,7 @@ import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
-import { deliverLogoCandidate } from '../awaited-pictures.ts'
+import { deliverLogoCandidate, keepLogo } from '../awaited-pictures.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 
@@ -118,10 +118,11 @@ const logoPicture = definePictureUse<LogoPlace>({
     const telemetry = { source: TELEMETRY_SOURCE, features: 'brand' }
     completeGeneratedImageRow(recordId, { fileName, aspectRatio, recipeTitle, telemetry })
     const { svgFileName } = logoPair(fileName)
-    if (candidateId) deliverLogoCandidate(brandId, candidateId, { fileName, svgFileName })
+    const logo = { fileName, svgFileName, logoIdea, logoSummary }
+    if (candidateId) deliverLogoCandidate(brandId, candidateId, logo)
     else if (getBrand(brandId)?.logoFileName === replaces) {
       updateBrand(brandId, { logoFileName: fileName, logoSvgFileName: svgFileName, logoIdea, logoSummary })
-    }
+    } else keepLogo(brandId, logo)
   },
 })
 

@@ -61,3 +61,10 @@ export function withPaletteProposal(state: BrandBuildState, identity: GuidedIden
 export function afterFailedIdentity(state: BrandBuildState, error: string): BrandBuildState {
   return withBuildStage(state, state.paletteProposals.length > 0 ? 'palette_review' : 'error', error)
 }
+
+/** The user has gone on with it: colours that were only shown are no wish of theirs. */
+export function isPaletteAccepted({ stage, retryStage }: BrandBuildState): boolean {
+  // In its reviews a build remembers the step before.
+  const step = isBuildStep(stage) ? stage : retryStage
+  return step !== undefined && step !== 'identity_generating'
+}

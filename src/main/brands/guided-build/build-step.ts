@@ -21,14 +21,18 @@ export interface RunningStep {
 interface BuildStepWork {
   run: (step: RunningStep) => Promise<void>
   fallbackError: string
-  /** Where a failure leaves the build, when that isn't just `error`. */
-  failed?: (state: BrandBuildState, error: string) => BrandBuildState
+  /** Writes where a failure leaves the build, when that isn't just `error`. */
+  failed?: (state: BrandBuildState, error: string) => void
 }
 
 /** Does one step of a guided build. What it fails with stays on the build, unless that is no longer the current one. */
 export async function runBuildStep(
   id: string,
-  { run, fallbackError, failed = (state, error) => withBuildStage(state, 'error', error) }: BuildStepWork,
+  {
+    run,
+    fallbackError,
+    failed = (state, error) => setBrandBuildState(id, withBuildStage(state, 'error', error)),
+  }: BuildStepWork,
 ): Promise<void> {
   const brand = getBrand(id)
   const state = guidedState(brand)
@@ -46,7 +50,7 @@ export async function runBuildStep(
   } catch (error) {
     if (!live()) return
     const text = errorText(error)
-    await store((current) => setBrandBuildState(id, failed(current, text || fallbackError)))
+    await store((current) => failed(current, text || fallbackError))
     throw text ? error : new Error(fallbackError, { cause: error })
   }
 }

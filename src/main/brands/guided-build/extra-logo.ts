@@ -12,11 +12,10 @@ import {
 } from '../generation/brand-tasks.ts'
 import { craftLogoConcepts, type LogoConcept } from '../generation/logo-concepts.ts'
 import { buildLogoImagePrompt, generateBrandLogo } from '../generation/logo-drawing.ts'
+import { currentLogo, newLogo } from '../logo-history.ts'
+import { findFinishedLogo } from '../logo-list.ts'
 import { emptyBuild } from './build-state.ts'
-import { currentLogo, newLogo, withChangedLogos } from './logo-candidates.ts'
-
-/** How the interface calls the brand's logo while no candidate stands for it. */
-const CURRENT_LOGO_PREFIX = 'current:'
+import { withChangedLogos } from './logo-candidates.ts'
 
 /**
  * One more logo for a finished brand; with a base, the request changes that one. Answers the brand at once, with a
@@ -38,7 +37,7 @@ export function generateBrandLogoCandidate(
   // A brand may never have been built here: it may come from another installation.
   const build = brand.buildState ?? emptyBuild('automatic', 'complete')
   const state = withCurrentLogo(brand, build)
-  const base = baseCandidateId ? findBase(state, baseCandidateId) : null
+  const base = baseCandidateId ? findBase(brand, baseCandidateId) : null
   const candidate = newLogo({
     source: 'generated',
     ...(wish && { request: wish }),
@@ -70,11 +69,8 @@ function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState 
   return { ...state, logoCandidates: [...state.logoCandidates, currentLogo(brand)] }
 }
 
-function findBase({ logoCandidates }: BrandBuildState, wanted: string): LogoCandidate {
-  const base = logoCandidates.find(
-    ({ id, status, fileName }) =>
-      status === 'completed' && fileName && (id === wanted || CURRENT_LOGO_PREFIX + fileName === wanted),
-  )
+function findBase(brand: Brand, wanted: string): LogoCandidate {
+  const base = findFinishedLogo(brand, wanted)
   if (!base) throw new Error('That logo is no longer available.')
   return base
 }

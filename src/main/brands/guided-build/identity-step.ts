@@ -1,26 +1,28 @@
-import { setBrandGuidedIdentityResult } from '../build-results.ts'
+import { giveBackBrand, putIdentityAside, putPatternsAside } from '../before-build.ts'
 import { getBrand } from '../brand-store.ts'
+import { setBrandBuildState } from '../brand-writers.ts'
+import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { generateIdentityFoundation } from '../generation/identity.ts'
 import { settleInspirationMashup } from '../inspiration/inspiration-mashup.ts'
 import { ensureBrandProductAnalyses } from '../product-shots.ts'
 import { afterFailedIdentity, withPaletteProposal } from './build-state.ts'
 import { runBuildStep, type RunningStep } from './build-step.ts'
-import { giveBackPatterns, leavePatternsAside, putPatternsAside } from './patterns-aside.ts'
 
 /** Proposes a palette with fonts and texts that differs from those before. */
 export function runGuidedIdentity(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the brand identity.',
-    failed: afterFailedIdentity,
+    failed: (state, error) => {
+      setBrandBuildState(id, afterFailedIdentity(state, error))
+      // Without any palette nothing else has changed yet.
+      if (state.paletteProposals.length === 0) giveBackBrand(id)
+    },
     run: async (step) => {
-      if (step.state.paletteProposals.length === 0) putPatternsAside(step.brand)
-      try {
-        await proposeIdentity(step)
-      } catch (error) {
-        giveBackPatterns(id)
-        throw error
-      }
+      const { patternMode, patternSelection } = step.brand
+      const isFirst = step.state.paletteProposals.length === 0
+      if (isFirst && patternMode === 'suggest' && patternSelection) putPatternsAside(id)
+      await proposeIdentity(step)
     },
   })
 }
@@ -35,8 +37,8 @@ async function proposeIdentity({ brand: { id }, state, live, store }: RunningSte
   void ensureBrandProductAnalyses(id)
   const rejected = state.paletteProposals.map((proposal) => proposal.colors)
   const identity = await generateIdentityFoundation(brand, rejected)
-  const isStored = await store((current) =>
-    setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity)),
-  )
-  if (isStored) leavePatternsAside(id)
+  await store((current) => {
+    putIdentityAside(id)
+    setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
+  })
 }

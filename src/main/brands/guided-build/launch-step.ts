@@ -1,3 +1,4 @@
+import { inTransaction } from '#main/core/database/database.ts'
 import type { Brand, BrandBuildState, BuildStep } from '#shared/brands/brands.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { launchBrandGeneration } from '../generation/brand-tasks.ts'
@@ -7,7 +8,9 @@ import { runGuidedLogos } from './logo-step.ts'
 import { runGuidedMoodboard } from './moodboard-step.ts'
 import { runPatternStep } from './pattern-step.ts'
 
-export const BUILD_STEP_WORK: Readonly<Record<BuildStep, (id: string) => Promise<void>>> = {
+type StepWork = (id: string) => Promise<void>
+
+export const BUILD_STEP_WORK: Readonly<Record<BuildStep, StepWork>> = {
   identity_generating: runGuidedIdentity,
   logos_generating: runGuidedLogos,
   patterns_generating: runPatternStep,
@@ -19,15 +22,19 @@ export function launchBuildStep(
   id: string,
   state: BrandBuildState,
   step: BuildStep,
-  run: () => Promise<void> = () => BUILD_STEP_WORK[step](id),
+  { run = BUILD_STEP_WORK[step], before = () => {} }: { run?: StepWork; before?: () => void } = {},
 ): Brand | null {
   return launchBrandGeneration(id, {
     // Only a brand that is marked as busy is looked after at the next start.
     run: () => {
-      setBrandBuildState(id, withBuildStage(state, step))
-      return run()
+      inTransaction(() => {
+        before()
+        setBrandBuildState(id, withBuildStage(state, step))
+      })
+      return run(id)
     },
     logScope: `[brand-build:${step}]`,
     fallbackError: 'Brand generation failed.',
+    endsWithBuild: true,
   })
 }

@@ -1,39 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import type { LogoConcept } from '../generation/logo-concepts.ts'
+import { currentLogo, newLogo } from '../logo-history.ts'
 import { withBuildStage } from './build-state.ts'
-
-/** Still to be drawn, unless the details say otherwise. */
-export function newLogo(details: Partial<LogoCandidate> & Pick<LogoCandidate, 'source'>): LogoCandidate {
-  return {
-    id: randomUUID(),
-    logoIdea: null,
-    logoSummary: null,
-    status: 'processing',
-    fileName: null,
-    svgFileName: null,
-    error: null,
-    createdAt: Date.now(),
-    ...details,
-  }
-}
-
-/** The logo that the brand has, to choose from beside new ones. */
-export function currentLogo({
-  logoFileName,
-  logoSvgFileName,
-  logoIdea,
-  logoSummary,
-}: Pick<Brand, 'logoFileName' | 'logoSvgFileName' | 'logoIdea' | 'logoSummary'>): LogoCandidate {
-  return newLogo({
-    source: 'uploaded',
-    status: 'completed',
-    fileName: logoFileName,
-    svgFileName: logoSvgFileName,
-    logoIdea,
-    logoSummary,
-  })
-}
 
 export function nextLogoRound(state: BrandBuildState): number {
   const drawn = state.logoCandidates.filter((logo) => logo.source === 'generated')

@@ -47,6 +47,7 @@ export function retryGuidedBrandLogo(id: string, candidateId: string): Brand | n
       run: () => redrawLogo(id, logo),
       logScope: '[brand-build:logo-retry]',
       fallbackError: 'Logo retry failed.',
+      endsWithBuild: true,
     })
   })
 }
@@ -60,7 +61,7 @@ export function moreGuidedBrandLogos(id: string, request: string | null): Brand 
       )
     }
     const wish = clipText(request ?? '', LOGO_REQUEST_MAX_CHARS) || null
-    return launchBuildStep(id, state, 'logos_generating', () => runGuidedLogos(id, wish))
+    return launchBuildStep(id, state, 'logos_generating', { run: () => runGuidedLogos(id, wish) })
   })
 }
 

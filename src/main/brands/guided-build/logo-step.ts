@@ -22,7 +22,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
   let round = 1
   await runBuildStep(id, {
     fallbackError: 'Could not generate logo concepts.',
-    failed: (state, error) => afterFailedLogoRound(state, round, error),
+    failed: (state, error) => setBrandBuildState(id, afterFailedLogoRound(state, round, error)),
     run: async ({ brand, state, store }) => {
       round = nextLogoRound(state)
       requireApiKey()

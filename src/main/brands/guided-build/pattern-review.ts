@@ -18,6 +18,6 @@ export function acceptGuidedBrandPatterns(id: string, selection: unknown): Brand
 export function moreGuidedBrandPatterns(id: string): Brand | null {
   return guidedAction(id, ({ state }) => {
     if (state.stage !== 'patterns_review') throw new Error('The patterns are not ready.')
-    return launchBuildStep(id, state, 'patterns_generating', () => proposeMorePatterns(id))
+    return launchBuildStep(id, state, 'patterns_generating', { run: proposeMorePatterns })
   })
 }

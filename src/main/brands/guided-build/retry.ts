@@ -30,7 +30,7 @@ export function retryBrandGeneration(id: string): Brand | null {
   // A board with failed pictures is a planned one: another failure shall not have all of it drawn anew.
   if (onlyFailedImages) state.moodboardPlanned = true
   const work = onlyFailedImages ? redrawFailedImages : BUILD_STEP_WORK[step]
-  return launchBuildStep(id, state, step, () => withFreshModels(() => work(id)))
+  return launchBuildStep(id, state, step, { run: () => withFreshModels(() => work(id)) })
 }
 
 /** What failed may have been due to prices, models or an account that have changed meanwhile. */

@@ -1,14 +1,15 @@
+import { inTransaction } from '#main/core/database/database.ts'
 import { preferredFromPalette } from '#shared/brands/brand-colors.ts'
 import { BRAND_MIN_DESCRIPTION_LEN, type BriefBlocker, briefBlockers } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { stopBrandBuild } from '../build-results.ts'
+import { putBuildAside } from '../before-build.ts'
 import { getBrand } from '../brand-store.ts'
-import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
+import { stopBrandBuild } from '../build-results.ts'
+import { assertNoBrandGeneration, leaveStoppedBuild } from '../generation/brand-tasks.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
-import { freshGuidedState } from './build-state.ts'
+import { freshGuidedState, isPaletteAccepted } from './build-state.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
-import { giveBackPatterns } from './patterns-aside.ts'
 
 const BLOCKER_TEXTS: Record<BriefBlocker, string> = {
   name: 'Give the brand a real name.',
@@ -23,7 +24,10 @@ export function startBrandGeneration(id: string): Brand | null {
   if (blockers.length > 0) throw new Error(blockers.map((blocker) => BLOCKER_TEXTS[blocker]).join(' '))
   requireAcceptedInspiration(brand)
   assertNoBrandGeneration(id)
-  return launchBuildStep(id, freshGuidedState(brand.socialFreeUsed), 'identity_generating')
+  const isFinished = brand.status === 'done' || (brand.moodImages ?? []).length > 0
+  return launchBuildStep(id, freshGuidedState(brand.socialFreeUsed), 'identity_generating', {
+    before: () => isFinished && putBuildAside(id),
+  })
 }
 
 /** Ends the build before its board. What a model still answers for it is dropped. */
@@ -32,9 +36,9 @@ export function stopGuidedBrandBuild(id: string): Brand | null {
     if (state.stage === 'moodboard_generating' || state.stage === 'complete') {
       throw new Error('The moodboard is already being made.')
     }
-    const palette = preferredFromPalette(brand.colors ?? [])
-    stopBrandBuild(id, palette.length > 0 ? palette : brand.preferredColors)
-    giveBackPatterns(id)
+    const palette = isPaletteAccepted(state) ? preferredFromPalette(brand.colors ?? []) : []
+    inTransaction(() => stopBrandBuild(id, palette.length > 0 ? palette : brand.preferredColors))
+    leaveStoppedBuild(id)
     return getBrand(id)
   })
 }

@@ -1,0 +1,51 @@
+import type { SQLOutputValue } from 'node:sqlite'
+import { statement } from '#main/core/database/database.ts'
+import { parseRecordOrNull } from '#shared/records.ts'
+import { type BrandColumns, writeBrandRow } from './brand-columns.ts'
+
+/**
+ * A finished brand is built anew: its build waits in a column of its own, and so does everything that the new one
+ * replaces later, until that has a board.
+ */
+export function putBuildAside(id: string): void {
+  putAside(id, statement('SELECT build_state FROM brands WHERE id = ?').get(id))
+}
+
+/** A new build proposes patterns of its own. */
+export function putPatternsAside(id: string): void {
+  putAside(id, statement('SELECT pattern_selection FROM brands WHERE id = ?').get(id))
+  writeBrandRow(id, { pattern_selection: null, updated_at: Date.now() })
+}
+
+/** Before the brand takes on a palette that nobody has accepted yet. */
+export function putIdentityAside(id: string): void {
+  if (!isBuiltAnew(id)) return
+  const replaced = statement(
+    // The essence is written by a model too: a brand that comes back doesn't pay for it again.
+    `SELECT language, colors, fonts, description, brand_summary, brand_context, creative_platform,
+       illustration_system, board_plan, pattern_assessment, style_essence, style_essence_hash,
+       logo_file_name, logo_svg_file_name, logo_idea, logo_summary
+     FROM brands WHERE id = ?`,
+  )
+  putAside(id, replaced.get(id))
+}
+
+/** The brand was finished before the build that is underway. */
+export function isBuiltAnew(id: string): boolean {
+  return 'build_state' in readAside(id)
+}
+
+/** What stood there before the build stands there again. */
+export function giveBackBrand(id: string): void {
+  writeBrandRow(id, { ...readAside(id), before_build: null, updated_at: Date.now() })
+}
+
+/** What is replaced for the second time isn't what the brand had before. */
+function putAside(id: string, replaced: Record<string, SQLOutputValue> | undefined): void {
+  writeBrandRow(id, { before_build: JSON.stringify({ ...replaced, ...readAside(id) }) })
+}
+
+function readAside(id: string): BrandColumns {
+  const row = statement('SELECT before_build FROM brands WHERE id = ?').get(id)
+  return (parseRecordOrNull(row?.['before_build']) ?? {}) as BrandColumns
+}

@@ -1,0 +1,40 @@
+import { mediaFileExists } from '#main/media/media-folder.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import { readLogoColumns } from './brand-columns.ts'
+import { requireBrand } from './brand-store.ts'
+import { currentLogo, readPastLogos } from './logo-history.ts'
+
+/** The brand's own logo by its file: it may never have been one to choose from. */
+const CURRENT_LOGO_PREFIX = 'current:'
+
+/** Every logo that the brand has had and that still exists, with those that are being drawn or have failed. */
+export async function listBrandLogos(id: string): Promise<LogoCandidate[]> {
+  const logos = knownLogos(requireBrand(id))
+  const present = await Promise.all(
+    logos.map(async ({ fileName, svgFileName }) => {
+      if (!fileName) return true
+      return (await mediaFileExists(fileName)) || mediaFileExists(svgFileName)
+    }),
+  )
+  return logos.filter((_logo, index) => present[index])
+}
+
+/** A finished logo, by its id or as `current:` with its file. */
+export function findFinishedLogo(brand: Brand, wanted: string): LogoCandidate | undefined {
+  return knownLogos(brand).find(
+    ({ id, status, fileName }) =>
+      status === 'completed' && fileName && (id === wanted || CURRENT_LOGO_PREFIX + fileName === wanted),
+  )
+}
+
+/** The oldest first, but for a logo in use that was never one to choose from. */
+function knownLogos(brand: Brand): LogoCandidate[] {
+  const drawn = brand.buildState?.logoCandidates ?? []
+  const past = readPastLogos(readLogoColumns(brand.id)?.['past_logos'])
+    .filter(({ fileName }) => !drawn.some((logo) => logo.fileName === fileName))
+    .map(({ variants: _variants, ...logo }) => logo)
+  const logos = [...past, ...drawn]
+  const { logoFileName } = brand
+  if (!logoFileName || logos.some(({ fileName }) => fileName === logoFileName)) return logos
+  return [{ ...currentLogo(brand), id: CURRENT_LOGO_PREFIX + logoFileName }, ...logos]
+}

@@ -1,0 +1,180 @@
+import assert from 'node:assert/strict'
+import { beforeEach, mock, test } from 'node:test'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { setBrandBuildState } from '#main/brands/brand-writers.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
+import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
+import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { listBrandLogos } from '#main/brands/logo-list.ts'
+import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
+import type { Brand, BrandBuildStage, LogoCandidate } from '#shared/brands/brands.ts'
+import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
+import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
+import { openBrandStudio } from '../../support/brand-studio.ts'
+import { moodImage } from '../../support/brands.ts'
+import { openBridge } from '../../support/bridge.ts'
+import { until } from '../../support/until.ts'
+
+const { openRouter } = await openBrandStudio()
+const { bridge } = openBridge()
+beforeEach(() => {
+  openRouter.setCredits(50)
+  mock.method(console, 'error', () => {})
+})
+
+const IMAGES = 'POST /api/v1/images'
+const PALETTE = [{ hex: '#14532d', name: 'Fern', role: 'dominant' as const }]
+const OWN_RED = { hex: '#c01020', role: 'primary' as const }
+
+async function drawnLogo(id: string): Promise<LogoCandidate> {
+  const square = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M1 1h7v7H1z"/></svg>'
+  const saved = await saveBrandLogoUpload('logo.svg', Buffer.from(square))
+  if (!saved.ok) assert.fail(saved.error)
+  const { fileName, logoSvgFileName: svgFileName } = saved
+  const [source, status] = ['generated', 'completed'] as const
+  return {
+    id,
+    source,
+    status,
+    fileName,
+    svgFileName,
+    logoIdea: id,
+    logoSummary: id,
+    error: null,
+    createdAt: 1,
+  }
+}
+
+/** With two logos of its build, versions of the one in use, and a pattern that the user has kept. */
+async function finishedBrand(): Promise<Brand> {
+  const { id } = createBrand({
+    name: 'Salt',
+    companyDescription: 'A bakery by the sea. '.repeat(25),
+    preferredColors: [OWN_RED],
+  })
+  const [inUse, other] = [await drawnLogo('in use'), await drawnLogo('other')]
+  updateBrand(id, {
+    colors: PALETTE,
+    patternMode: 'suggest',
+    moodImages: [moodImage('old')],
+    brandSummary: 'Bread and salt.',
+    logoFileName: inUse.fileName,
+    logoSvgFileName: inUse.svgFileName,
+    logoIdea: 'in use',
+    logoSummary: 'in use',
+  })
+  updateBrand(id, { logoVariants: { negative: 'white.svg' } })
+  const recipe = starterPatternRecipe(PALETTE, 1) ?? assert.fail('no recipe')
+  selectBrandPatterns(id, [createBrandPattern(id, recipe, 'Rows').id])
+  setBrandBuildState(id, { ...emptyBuild('guided', 'complete'), logoCandidates: [inUse, other] })
+  setBrandStatus(id, 'done')
+  return current(id)
+}
+
+const current = (id: string): Brand => getBrand(id) ?? assert.fail('no brand')
+const ended = (id: string) => until(() => !isBrandGenerationActive(id))
+const logoFiles = async (id: string) => (await listBrandLogos(id)).map(({ fileName }) => fileName)
+
+function assertIsBack(before: Brand, changes: Partial<Brand> = {}): void {
+  const { updatedAt: _at, patterns, ...rest } = current(before.id)
+  const { updatedAt: _before, patterns: earlier, ...expected } = { ...before, ...changes }
+  assert.deepEqual(rest, expected)
+  for (const pattern of earlier) assert.ok(patterns.some(({ id }) => id === pattern.id))
+}
+
+async function actAndWait(answer: Promise<{ ok: boolean; error?: string }>, id: string): Promise<void> {
+  const { ok, error } = await answer
+  assert.ok(ok, error)
+  await ended(id)
+}
+
+test('a finished brand whose new build finds no palette is the brand that it was, and only an order builds it anew', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ colors: [] }))
+  await actAndWait(bridge.generateBrand(id), id)
+  const { generationError } = current(id)
+  assert.match(generationError ?? '', /brand summary and visual direction/)
+  assertIsBack(before, { generationError })
+
+  // A failed picture is made again, and nothing else.
+  updateBrand(id, { moodImages: [moodImage('old'), moodImage('lost', { status: 'failed', fileName: null })] })
+  await actAndWait(bridge.retryBrandGeneration(id), id)
+  assert.deepEqual([current(id).colors, current(id).brandSummary], [PALETTE, 'Bread and salt.'])
+  assert.ok(current(id).moodImages?.every(({ status }) => status === 'completed'))
+})
+
+test('a finished brand is back after an exit that came before the first palette', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  const answer = openRouter.hold(CHAT_ROUTE)
+  assert.ok((await bridge.generateBrand(id)).ok)
+  assert.equal(current(id).patternSelection, null)
+  failOrphanedBrandWork()
+  assertIsBack(before, { generationError: 'Generation was interrupted when the app closed.' })
+  answer()
+  await ended(id)
+  assertIsBack(before, { generationError: 'Generation was interrupted when the app closed.' })
+})
+
+const ways: [BrandBuildStage, (id: string) => Promise<void>][] = [
+  ['palette_review', async () => {}],
+  [
+    'patterns_review',
+    async (id) => {
+      await actAndWait(bridge.acceptBrandPalette(id), id)
+    },
+  ],
+  [
+    'error',
+    async (id) => {
+      openRouter.answerOnce(CHAT_ROUTE, { status: 402 })
+      await actAndWait(bridge.acceptBrandPalette(id), id)
+    },
+  ],
+]
+for (const [stage, goOn] of ways) {
+  test(`a new build that is stopped gives the finished brand back: ${stage}`, async () => {
+    const before = await finishedBrand()
+    const { id } = before
+    await actAndWait(bridge.generateBrand(id), id)
+    await goOn(id)
+    const { buildState, colors } = current(id)
+    assert.equal(buildState?.stage, stage)
+    assert.ok((await bridge.stopBrandBuild(id)).ok)
+    const { preferredColors } = current(id)
+    assertIsBack(before, { preferredColors })
+    // Only a palette that the user has accepted is one that they wish for.
+    const wished = stage === 'palette_review' ? [OWN_RED.hex] : colors?.map(({ hex }) => hex)
+    assert.deepEqual(
+      preferredColors.map(({ hex }) => hex),
+      wished,
+    )
+  })
+}
+
+test('logos that are still drawn for a stopped build hold nothing up, and can be chosen once they are there', async () => {
+  const { id, preferredColors } = createBrand({
+    name: 'Salt',
+    companyDescription: 'A bakery by the sea. '.repeat(25),
+    preferredColors: [OWN_RED],
+  })
+  await actAndWait(bridge.generateBrand(id), id)
+  await actAndWait(bridge.acceptBrandPalette(id), id)
+  const first = await logoFiles(id)
+  const drawn = openRouter.requestsTo(IMAGES).length
+  const finish = openRouter.hold(IMAGES)
+  assert.ok((await bridge.moreBrandLogos(id, '')).ok)
+  await until(() => openRouter.requestsTo(IMAGES).length === drawn + 3)
+  assert.ok((await bridge.stopBrandBuild(id)).ok)
+  assert.deepEqual(await logoFiles(id), first)
+
+  await actAndWait(bridge.generateBrand(id), id)
+  const { status, buildState } = current(id)
+  assert.deepEqual([status, buildState?.stage, preferredColors.length], ['draft', 'palette_review', 1])
+  finish()
+  await until(async () => (await logoFiles(id)).length === first.length + 3)
+  assert.deepEqual([current(id).status, current(id).buildState?.logoCandidates], ['draft', []])
+})
