@@ -37,7 +37,7 @@ export function generateBrandLogoCandidate(
   // A brand may never have been built here: it may come from another installation.
   const build = brand.buildState ?? emptyBuild('automatic', 'complete')
   const state = withCurrentLogo(brand, build)
-  const base = baseCandidateId ? findBase(brand, baseCandidateId) : null
+  const base = baseCandidateId ? findBase({ ...brand, buildState: state }, baseCandidateId) : null
   const candidate = newLogo({
     source: 'generated',
     ...(wish && { request: wish }),
