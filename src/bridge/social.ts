@@ -2,7 +2,7 @@ import type { SocialFormatConfig } from '#shared/social/social-formats.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import type { IpcResult } from './ipc-result.ts'
-import { asIs, type BinaryData, nothing, request, subscription } from './members.ts'
+import { asIs, type BinaryData, message, nothing, request, subscription } from './members.ts'
 import type { SocialFormatReference, SocialRenderRequest } from './social-render.ts'
 
 export type SocialPostAnswer = IpcResult<{ creation: SocialCreation }>
@@ -134,6 +134,8 @@ export const socialWritingMembers = {
     [request: { id: string; format: string; layout: SocialTemplate }],
     SocialPostAnswer
   >('social:save-layout', asIs),
+  /** The post whose layers somebody is just setting, or null: reviews that nobody asked for wait for them. */
+  socialTellOpenSheet: message<[id: string | null]>('social:open-sheet', asIs),
   /** Forgets how the last work on the post has failed. */
   socialDismissRun: request<[id: string], IpcResult>('social:dismiss-run', asIs),
   /** The models that can design posts, best first. */

@@ -22,6 +22,7 @@ export function useSocialStore() {
       bridge.socialAddFormats({ id, formats: [...formats], reference }),
     saveLayout: (id: string, format: string, layout: SocialTemplate) =>
       bridge.socialSaveLayout({ id, format, layout: plain(layout) }),
+    tellOpenSheet: (id: string | null) => bridge.socialTellOpenSheet(id),
     deleteCreation: (id: string) => bridge.socialDeleteCreation(id),
     duplicate: (id: string, name: string) => bridge.socialDuplicate({ id, name }),
     dismissRun: (id: string) => bridge.socialDismissRun(id),

@@ -1,7 +1,13 @@
 import { broadcast } from '#main/core/broadcast.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { errorText } from '#main/core/error-text.ts'
-import { isSocialPostBusy, type SocialCreation, type SocialCreationRun } from '#shared/social/social-posts.ts'
+import {
+  isSocialPostBusy,
+  type SocialCreation,
+  type SocialCreationRun,
+  type SocialWish,
+} from '#shared/social/social-posts.ts'
+import { dropWait } from './open-sheet.ts'
 import { getSocialCreation, updateSocialCreation } from './social-creations.ts'
 import { requirePost } from './social-requests.ts'
 
@@ -17,6 +23,7 @@ export function isSocialCreationRunning(id: string): boolean {
 /** Locks the post for one piece of work, and shows on it what is done. Pictures that land don't need this. */
 export function startRun(id: string, kind: SocialCreationRun['kind'], format: string | null): SocialCreation {
   if (running.has(id) || isSocialPostBusy(requirePost(id))) throw new Error(POST_IS_BUSY)
+  dropWait(id)
   updateSocialCreation(id, { run: { kind, format, startedAt: Date.now(), error: null } })
   return holdPost(id)
 }
@@ -25,6 +32,13 @@ export function startRun(id: string, kind: SocialCreationRun['kind'], format: st
 export function holdPost(id: string): SocialCreation {
   running.add(id)
   announcePost(id)
+  return requirePost(id)
+}
+
+/** With the run, so that it is there when that has failed, also after a crash. */
+export function keepWish(id: string, wish: SocialWish): SocialCreation {
+  const { run } = requirePost(id)
+  if (run) updateSocialCreation(id, { run: { ...run, wish } })
   return requirePost(id)
 }
 

@@ -6,13 +6,15 @@ import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import { brandSocialPreview } from './brand-preview.ts'
-import { dismissSocialCreationRun } from './creation-runs.ts'
+import { dismissSocialCreationRun, keepWish } from './creation-runs.ts'
+import { listenToSheets } from './open-sheet.ts'
 import { findPostOrder, readPostOrder } from './post-orders.ts'
 import { saveSocialCreationLayout } from './save-layout.ts'
 import { INVALID_REQUEST, isId, onlyFormats, onlyIds } from './social-requests.ts'
 
 /** What writes posts is large, and few starts of the studio need it: it is loaded with the first request. */
 export function registerSocialWritingIpc(handle: Handle): void {
+  listenToSheets()
   registerHandlers(handle, socialWritingMembers, {
     socialBrandPreview: (id) => tryAnswer('Failed to load the post.', () => brandSocialPreview(readId(id))),
     socialCreate: (sent) =>
@@ -31,10 +33,9 @@ export function registerSocialWritingIpc(handle: Handle): void {
       tryAnswer('Failed to refine the post.', async () => {
         const { id, format, instruction, fileNames, allFormats } = readFormatRequest(sent)
         const { refineSocialCreation } = await import('./writing/refine-post.ts')
-        const wish = textOrEmpty(instruction)
-        return {
-          creation: refineSocialCreation(id, format, wish, onlyIds(fileNames), allFormats === true),
-        }
+        const wish = { instruction: textOrEmpty(instruction), allFormats: allFormats === true }
+        refineSocialCreation(id, format, wish.instruction, onlyIds(fileNames), wish.allFormats)
+        return { creation: keepWish(id, wish) }
       }),
     socialApprove: (sent) =>
       tryAnswer('Failed to create the other formats.', async () => {

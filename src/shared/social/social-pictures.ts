@@ -58,12 +58,16 @@ export function socialBrandImagePool(brand: Pick<Brand, 'moodImages'> | null | u
   return usableBrandImages(brand).flatMap(({ fileName }) => fileName ?? [])
 }
 
-/** The layout with every picture that it shows pinned, for when its pool may get others. */
-export function pinSocialPictures(template: SocialTemplate, pool: readonly string[]): SocialTemplate {
+/** The layout for another pool: it keeps the pictures that it shows with its own. */
+export function keepSocialPictures(
+  template: SocialTemplate,
+  own: readonly string[],
+  next: readonly string[],
+): SocialTemplate {
   const layers = template.layers.map((layer) => {
-    const fileName =
-      layer.type === 'image' && socialImageFileName(layer, (slot) => socialSlotFile(pool, slot))
-    return fileName ? { ...layer, fileName } : layer
+    if (layer.type !== 'image' || layer.fileName) return layer
+    const fileName = socialSlotFile(own, layer.slot)
+    return fileName && fileName !== socialSlotFile(next, layer.slot) ? { ...layer, fileName } : layer
   })
   return { ...template, layers }
 }

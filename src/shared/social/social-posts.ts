@@ -26,6 +26,13 @@ export interface SocialCreationRun {
   error: string | null
   /** Only the review that nobody asked for is still under way. */
   unasked?: true
+  /** The change that the user has typed, for whoever has to try again. */
+  wish?: SocialWish
+}
+
+export interface SocialWish {
+  instruction: string
+  allFormats: boolean
 }
 
 /** A post: one message, laid out anew for each of its formats. */
@@ -66,6 +73,11 @@ export function socialCreationFormats({
   layouts,
 }: Pick<SocialCreation, 'formats' | 'layouts'>): string[] {
   return formats.filter((format) => layouts[format])
+}
+
+/** Whether one of its formats is still without pictures that are on their way. */
+export function hasPicturesUnderway({ layouts }: Pick<SocialCreation, 'layouts'>): boolean {
+  return Object.values(layouts).some(isWaitingForPictures)
 }
 
 /**

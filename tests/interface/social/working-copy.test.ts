@@ -40,13 +40,12 @@ function postStore(post: SocialCreation) {
   return { store, write, saved }
 }
 
-function openEditor() {
+function newPost(): SocialCreation {
   const layouts = { portrait: postLayout(), square: postLayout({ format: 'square' }) }
-  const first: SocialCreation = {
-    ...socialPost({ formats: ['portrait', 'square'], layouts }),
-    createdAt: 0,
-    updatedAt: 0,
-  }
+  return { ...socialPost({ formats: ['portrait', 'square'], layouts }), createdAt: 0, updatedAt: 0 }
+}
+
+function openEditor(first = newPost()) {
   const { store, write, saved } = postStore(first)
   const post = shallowRef(first)
   const format = shallowRef('portrait')
@@ -75,12 +74,13 @@ function openEditor() {
       if (answer.ok) post.value = answer.creation
     },
     layouts: () => post.value.layouts,
+    post,
   }
 }
 
 type Editor = ReturnType<typeof openEditor>
 let editor: Editor
-beforeEach(() => (editor = effectScope().run(openEditor)!))
+beforeEach(() => (editor = effectScope().run(() => openEditor())!))
 
 const settle = async () => {
   for (let turn = 0; turn < 20; turn++) await Promise.resolve()
@@ -139,12 +139,58 @@ test('a picture that arrives while somebody edits comes in without touching the 
   assert.deepEqual([editor.ground(), editor.copy.layout.value?.pool], ['paper', ['loaf.png']])
 })
 
-test('what is changed elsewhere replaces the layout and its history', async () => {
+test('the steps of a format are there again after a look at another one, another post and another page', async () => {
+  for (const color of ['ink', 'accent', 'dominant']) {
+    editor.paint(color)
+    await pause()
+  }
+  editor.copy.undo()
+  editor.copy.undo()
+  editor.format.value = 'square'
+  await settle()
+  assert.deepEqual([editor.copy.canUndo.value, editor.copy.canRedo.value], [false, false])
+  const own = editor.post.value
+  editor.post.value = newPost()
+  assert.deepEqual([editor.copy.canUndo.value, editor.copy.canRedo.value], [false, false])
+
+  // Its page is left, and the post comes anew from the main process.
+  editor = effectScope().run(() => openEditor(structuredClone(own)))!
+  assert.equal(editor.ground(), 'ink')
+  editor.copy.redo()
+  editor.copy.redo()
+  assert.deepEqual([editor.ground(), editor.copy.canRedo.value], ['dominant', false])
+  for (let step = 0; step < 3; step++) editor.copy.undo()
+  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['paper', false])
+})
+
+test('what an assistant changes is one more step, also in a format that is not shown', async () => {
   editor.paint('ink')
   await pause()
   const { portrait, square } = editor.layouts()
+  const rewritten = { background: 'accent' }
+  editor.change({
+    layouts: { portrait: { ...portrait!, ...rewritten }, square: { ...square!, ...rewritten } },
+  })
+  for (const [format, steps] of Object.entries({ portrait: ['ink', 'paper'], square: ['paper'] })) {
+    editor.format.value = format
+    assert.equal(editor.ground(), 'accent')
+    for (const step of steps) {
+      editor.copy.undo()
+      assert.equal(editor.ground(), step)
+    }
+    assert.equal(editor.copy.canUndo.value, false)
+  }
+})
+
+test('what is stored elsewhere while somebody types gives way to the words, and can be brought back', async () => {
+  editor.paint('ink')
+  const { portrait, square } = editor.layouts()
   editor.change({ layouts: { portrait: { ...portrait!, background: 'accent' }, square: square! } })
-  assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['accent', false])
+  assert.equal(editor.ground(), 'ink')
+  await pause()
+  assert.deepEqual([editor.saved, editor.layouts()['portrait']?.background], [[['portrait', 'ink']], 'ink'])
+  editor.copy.undo()
+  assert.equal(editor.ground(), 'accent')
 })
 
 test('what a model has changed can be taken back in each format, with the pictures it had', async () => {
@@ -165,11 +211,8 @@ test('what a model has changed can be taken back in each format, with the pictur
   editor.format.value = 'square'
   editor.copy.undo()
   assert.deepEqual([editor.ground(), editor.copy.canUndo.value], ['paper', false])
-  editor.format.value = 'portrait'
-  assert.equal(editor.copy.canUndo.value, false)
-  editor.copy.forgetAll()
-  editor.format.value = 'square'
-  assert.equal(editor.copy.canUndo.value, false)
+  editor.copy.redo()
+  assert.equal(editor.ground(), 'accent')
 })
 
 for (const [title, isFixed] of [

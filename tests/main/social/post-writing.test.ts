@@ -5,9 +5,11 @@ import sharp from 'sharp'
 import type { SocialCreateRequest } from '#bridge/social.ts'
 import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
+import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
+import { tellOpenSheet } from '#main/social/open-sheet.ts'
 import {
   getSocialCreation,
   insertSocialCreation,
@@ -236,6 +238,35 @@ test('what becomes of a picture reaches its post also when the disk takes nothin
   assert.deepEqual([pool, pendingError], [['own-1.png', ''], 'No room.'])
 })
 
+test('the review after the last picture waits for whoever sets a layer, and is dropped when they order something', async () => {
+  let runs = 0
+  let watched = ''
+  setBroadcastTarget((_channel, id) => {
+    if (id === watched && read(watched).run) runs += 1
+    return []
+  })
+  scriptWriters(openRouter, { refine: writtenLayout('Still warm') })
+  for (const ordersMore of [false, true]) {
+    watched = finishedPost(['portrait'], { pool: [''], pendingSlots: [0] }).id
+    tellOpenSheet(watched)
+    const entry = { fileName: '', title: '', width: 1, height: 1 }
+    letPicturesLand(watched, [{ slot: 0, file: Promise.resolve('own-1.png'), entry }])
+    await until(() => !layoutOf(read(watched)).pendingSlots)
+    await setTimeout(20)
+    assert.equal(isSocialCreationRunning(watched), false)
+    if (ordersMore) {
+      await bridge.socialRefine({ id: watched, format: 'portrait', instruction: 'Warmer' })
+      await atRest({ id: watched })
+    }
+    runs = 0
+    tellOpenSheet(null)
+    await setTimeout(20)
+    await atRest({ id: watched })
+    assert.equal(runs, ordersMore ? 0 : 1)
+  }
+  setBroadcastTarget(() => [])
+})
+
 test('what a designer leaves out or spoils is said on the post', async () => {
   const cases: [reply: string | object, error: string][] = [
     ['Sorry, I can not do that.', 'The model returned an unreadable response.'],
@@ -373,6 +404,7 @@ test('formats are changed side by side, and one that fails leaves the others cha
   await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
   const { run, layouts } = await atRest({ id })
   assert.equal(run?.error, 'The model returned an unreadable response.')
+  assert.deepEqual(run.wish, { instruction: 'Warmer', allFormats: true }, 'for another try')
   assert.equal(Object.values(layouts).filter(({ brief }) => brief?.endsWith('Warmer')).length, 2)
 })
 

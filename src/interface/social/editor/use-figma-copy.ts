@@ -6,6 +6,7 @@ import { bridge } from '#interface/bridge.ts'
 import { translate } from '#interface/messages.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
 import { socialTextLayers } from '#shared/social/social-pictures.ts'
+import { isWaitingForPictures } from '#shared/social/social-posts.ts'
 import type { FigmaParts } from '../figma-parts.ts'
 import { socialFormatName } from '../use-social-formats.ts'
 import type { PostEditor } from './use-post-editor.ts'
@@ -38,8 +39,15 @@ export function useFigmaCopy(
     () => localFamilies.value.find((family) => !webFamilies.value?.has(family.toLowerCase())) ?? null,
   )
 
+  const refusal = computed(() => {
+    const family = missingFont.value
+    if (family) return translate('social.copyToFigmaLocalFont', { family })
+    const isIncomplete = copy.layout.value && isWaitingForPictures(copy.layout.value)
+    return isIncomplete ? translate('social.picturesUnderway') : null
+  })
+
   async function copyToFigma(): Promise<void> {
-    if (missingFont.value) return
+    if (refusal.value) return
     const answer = await run(async () => {
       const template = await editor.settleLayout()
       const { w: width } = socialFormat(format.value).px
@@ -54,7 +62,7 @@ export function useFigmaCopy(
     if (answer) notifySuccess(translate('social.copiedToFigma', { keys: PASTE_KEYS }))
   }
 
-  return { isRunning, missingFont, copyToFigma }
+  return { isRunning, refusal, copyToFigma }
 }
 
 async function readWebFamilies(): Promise<void> {

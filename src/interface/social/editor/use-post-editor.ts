@@ -1,12 +1,12 @@
-import { computed, nextTick, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useEventListener } from '@vueuse/core'
-import type { SocialCreateRequest } from '#bridge/social.ts'
 import { isTypedInto } from '#interface/base/text-field.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
 import {
+  hasPicturesUnderway,
   isSocialPostBusy,
   isWaitingForPictures,
   type SocialCreation,
@@ -21,6 +21,7 @@ import { formatReference } from './format-reference.ts'
 import { formatsCents } from './post-costs.ts'
 import { useEditorSelection } from './use-editor-selection.ts'
 import { usePostForm } from './use-post-form.ts'
+import { usePostWish } from './use-post-wish.ts'
 import { usePostWork } from './use-post-work.ts'
 import { useWorkingCopy } from './use-working-copy.ts'
 
@@ -42,9 +43,6 @@ export interface PostEditorEvents {
   updated: (post: SocialCreation) => void
   removed: (id: string) => void
 }
-
-/** New posts that were begun, by the brand whose page they were begun on: they wait while the editor is closed. */
-const begunPosts = new Map<string | null, SocialCreateRequest>()
 
 /**
  * Everything about the post in the drawer. It joins parts that don't know each other: the working copy, the work of
@@ -104,6 +102,8 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     () => state.value !== 'done' || isReviewed.value || work.preparing.value || exportingId.value !== null,
   )
   const waitsForPictures = computed(() => primary.value !== undefined && isWaitingForPictures(primary.value))
+  /** They would be missing in what is exported. */
+  const picturesUnderway = computed(() => post.value !== null && hasPicturesUnderway(post.value))
   const hasLayout = computed(() => copy.layout.value !== null)
   /** The same list while layers are edited: what it belongs to isn't drawn anew with every step. */
   const pool = computed(() => copy.layout.value?.pool)
@@ -118,13 +118,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     else if (waited && !waits) picturesLanded.value = true
   })
 
-  /** The words for the next change of each post: they wait while its editor is closed. */
-  const instructions = reactive(new Map<string | null, string>())
-  const instruction = computed({
-    get: () => instructions.get(postId.value) ?? '',
-    set: (words) => void instructions.set(postId.value, words),
-  })
-  const changesAllFormats = ref(false)
+  const { instruction, changesAllFormats, forget: forgetWish } = usePostWish(() => post.value)
   /** Formats that were added last: the first that is ready will be shown. */
   let added: string[] = []
 
@@ -136,45 +130,41 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     postId.value = edited?.id ?? null
     added = []
     selection.clear()
-    const wishes = edited
-      ? { id: edited.id, brandId: edited.brandId, formats: [...edited.formats] }
-      : newWishes()
-    form.reset(wishes).catch(notifyError)
+    openForm(edited)
     format.value = edited?.formats[0] ?? form.wishes.formats[0] ?? ''
   }
 
-  function newWishes() {
-    const order = begunPosts.get(input.brandId ?? null)
-    const isOffered = form.readyBrands.value.some(({ id }) => id === order?.brandId)
-    const wanted = isOffered ? order?.brandId : input.brandId
-    return { brandId: wanted ?? null, formats: order?.formats, order }
-  }
-
-  function keepBegunPost(): void {
-    if (postId.value) return
-    if (request.value) begunPosts.set(input.brandId ?? null, request.value)
-    else begunPosts.delete(input.brandId ?? null)
+  function openForm(failed: SocialCreation | null | undefined): void {
+    form.open(failed ?? { brandId: input.brandId ?? null }).catch(notifyError)
   }
 
   function cancel(): void {
-    if (state.value === 'form') form.brief.value = ''
+    if (state.value === 'form') form.drop()
     open.value = false
   }
 
   function leave(): void {
-    keepBegunPost()
+    if (state.value === 'form') form.keep()
     void copy.flush()
-    copy.forgetAll()
     selection.clear()
   }
 
-  // What was selected or undone belongs to what was shown.
-  watch([postId, format, state], () => {
-    selection.clear()
-    copy.forgetSteps()
-  })
+  // What was selected belongs to what was shown.
+  watch([postId, format, state], selection.clear)
   watch(locked, (isLocked) => isLocked && selection.clear())
-  watch(postId, () => (changesAllFormats.value = false))
+
+  /** What the sheet covers is out of reach. */
+  const isSheetOpen = computed(
+    () => !locked.value && (selection.gridOpen.value || selection.selection.value !== null),
+  )
+  // A review would close the sheet in the middle of a word: it waits until all words are stored.
+  watch([isSheetOpen, postId], ([isOpen, id]) => tellOpenSheet(isOpen ? id : null))
+
+  function tellOpenSheet(id: string | null): void {
+    if (id === null) void copy.flush()
+    store.tellOpenSheet(id)
+  }
+
   watch(
     () => form.wishes.formats,
     (chosen) => {
@@ -195,15 +185,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     format.value = wanted.find((id) => ready.includes(id)) ?? format.value
     added = []
   })
-  // What has failed is there to be tried again: the words of a change, or a whole post with the pictures drawn for it.
+  // What has failed is there to be tried again, with the pictures drawn for it.
   watch(
     () => post.value?.run,
     (run, before) => {
-      if (!post.value || !run?.error || before?.error !== null || run.startedAt !== before.startedAt) return
-      const asked = work.latest.value
-      if (run.kind === 'generate') form.restore(post.value.id).catch(notifyError)
-      else if (run.kind === 'refine' && asked?.kind === 'refine' && work.isOwn(post.value))
-        instruction.value ||= asked.text
+      const hasFailed = run?.error && before?.error === null && run.startedAt === before.startedAt
+      if (hasFailed && run.kind === 'generate') openForm(post.value)
     },
   )
   // Deleted elsewhere.
@@ -215,11 +202,11 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   })
 
   // A change made just before the window closes, too.
-  useEventListener(window, 'pagehide', () => void copy.flush())
+  useEventListener(window, 'pagehide', () => tellOpenSheet(null))
   useEventListener(window, 'beforeunload', () => void copy.flush())
   onScopeDispose(() => {
-    keepBegunPost()
-    void copy.flush()
+    if (open.value) leave()
+    tellOpenSheet(null)
   })
 
   useEventListener(window, 'keydown', (event) => {
@@ -261,13 +248,13 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   async function create(): Promise<void> {
     const wanted = request.value
     const failed = post.value
-    const begunOn = input.brandId ?? null
     if (!wanted) return
+    const forgetForm = form.keep()
     const begun = await work.begin(
       { kind: 'generate', text: wanted.brief },
       () => store.create(wanted),
       (created) => {
-        if (!failed) begunPosts.delete(begunOn)
+        forgetForm()
         tell.created(created)
         postId.value = created.id
         format.value = created.formats[0] ?? ''
@@ -287,7 +274,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       { kind: 'refine', text },
       () => store.refine({ id, format: format.value, instruction: text, allFormats }),
       (refined) => {
-        instructions.delete(id)
+        forgetWish(id)
         tell.updated(refined)
       },
     )
@@ -367,10 +354,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     locked,
     look,
     waitsForPictures,
+    picturesUnderway,
     isReviewed,
     picturesLanded,
     form,
     selection,
+    isSheetOpen,
     work,
     copy,
     travel,

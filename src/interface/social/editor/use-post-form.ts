@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { SocialCreateRequest } from '#bridge/social.ts'
 import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
@@ -19,6 +19,28 @@ interface PostWishes {
   generatesImage: boolean
   imageCount: number
   choosesModel: boolean
+}
+
+/** A form as it was left, with or without words. */
+interface PostDraft {
+  wishes: PostWishes
+  text: string
+  characterId: string | null
+  styleId: string | null
+  imageModelId: string | undefined
+  modelId: string | undefined
+  /** What the post was to be hadn't been read yet. */
+  awaitsOrder: boolean
+}
+
+/** By what they are for: they wait as long as the window is open, whichever page it shows. */
+const drafts = new Map<string, PostDraft>()
+
+/** Whom the form is for: a new post, begun on the page of a brand or of all, or one that has failed. */
+export interface PostFormSubject {
+  id?: string
+  brandId: string | null
+  formats?: readonly string[]
 }
 
 /** What the user wants of a new post. */
@@ -58,24 +80,34 @@ export function usePostForm(brands: () => readonly Brand[]) {
     return LAYOUT_CENTS + (models.centsByModel.value.get(imageModelId.value ?? '') ?? 0) * wishes.imageCount
   })
 
+  watch(formats, () => (wishes.formats = knownFormats(wishes.formats)))
+
+  /** Some may have been deleted. */
+  function knownFormats(wanted: readonly string[]): string[] {
+    const known = wanted.filter((id) => formats.value.some((format) => format.id === id))
+    if (known.length > 0) return known
+    const offered = enabledFormats.value.map(({ id }) => id)
+    return [
+      offered.includes(DEFAULT_SOCIAL_FORMAT) ? DEFAULT_SOCIAL_FORMAT : (offered[0] ?? DEFAULT_SOCIAL_FORMAT),
+    ]
+  }
+
+  let subject = ''
+  /** What the post was to be is still being read. */
+  let awaitsOrder = false
+  /** What the form shows by itself isn't worth keeping. */
+  let untouched = contentKey()
   /** The drawer may have gone on to another post while an answer was on its way. */
   let turn = 0
 
-  /** `order` is a new post that was begun earlier. */
-  async function reset(retried: {
-    id?: string
-    brandId: string | null
-    formats?: string[]
-    order?: SocialCreateRequest
-  }): Promise<void> {
-    const begun = ++turn
-    const [firstEnabled] = enabledFormats.value
-    const isOffered = enabledFormats.value.some(({ id }) => id === DEFAULT_SOCIAL_FORMAT)
-    const format = isOffered ? DEFAULT_SOCIAL_FORMAT : (firstEnabled?.id ?? DEFAULT_SOCIAL_FORMAT)
+  /** As it was left, else as the post was to be that has failed, else empty. */
+  async function open({ id, brandId, formats: wanted = [] }: PostFormSubject): Promise<void> {
+    const opened = ++turn
+    subject = id ?? `new ${brandId}`
     Object.assign(wishes, {
-      brandId: retried.brandId ?? readyBrands.value[0]?.id ?? null,
+      brandId: brandId ?? readyBrands.value[0]?.id ?? null,
       postType: 'any',
-      formats: retried.formats ?? [format],
+      formats: knownFormats(wanted),
       usesImages: false,
       fileNames: [],
       generatesImage: false,
@@ -84,16 +116,25 @@ export function usePostForm(brands: () => readonly Brand[]) {
     })
     text.value = ''
     mentions.choose({ characterId: null, styleId: null })
-    if (retried.order) fill(retried.order)
-    await Promise.all([models.load(wishes.brandId), retried.id && restore(retried.id, begun)])
+    untouched = contentKey()
+    const draft = drafts.get(subject)
+    if (draft) resume(draft)
+    awaitsOrder = id !== undefined && draft?.awaitsOrder !== false
+    await Promise.all([models.load(wishes.brandId), id && awaitsOrder && readOrder(id, opened)])
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
   }
 
-  /** What a post that failed was to be, with the pictures that are paid for: only the missing ones are drawn. */
-  async function restore(id: string, begun = ++turn): Promise<void> {
+  /** With the pictures that are paid for: only the missing ones are drawn. */
+  async function readOrder(id: string, opened: number): Promise<void> {
     const answer = await getOrder(id)
-    if (begun === turn && answer.ok && answer.order) fill(answer.order)
+    if (opened !== turn || !answer.ok) return
+    // Pictures can take a while to come back after a crash. Whoever has written something by then means that.
+    const typed = text.value.trim() ? draftNow() : null
+    if (answer.order) fill(answer.order)
+    awaitsOrder = false
+    untouched = contentKey()
+    if (typed) write(typed)
   }
 
   function fill(order: SocialCreateRequest): void {
@@ -107,8 +148,52 @@ export function usePostForm(brands: () => readonly Brand[]) {
     })
     modelId.value = order.modelId ?? modelId.value
     imageModelId.value = order.imageModelId ?? imageModelId.value
-    text.value = order.text ?? order.brief
-    mentions.choose({ characterId: order.characterId ?? null, styleId: order.styleId ?? null })
+    const { characterId = null, styleId = null } = order
+    write({ text: order.text ?? order.brief, characterId, styleId })
+  }
+
+  function write(draft: Pick<PostDraft, 'text' | 'characterId' | 'styleId'>): void {
+    text.value = draft.text
+    mentions.choose(draft)
+  }
+
+  function resume(draft: PostDraft): void {
+    const { wishes: wanted } = draft
+    const isOffered = readyBrands.value.some(({ id }) => id === wanted.brandId)
+    const brandId = isOffered ? wanted.brandId : wishes.brandId
+    Object.assign(wishes, structuredClone(wanted), { brandId, formats: knownFormats(wanted.formats) })
+    modelId.value = draft.modelId ?? modelId.value
+    imageModelId.value = draft.imageModelId ?? imageModelId.value
+    write(draft)
+  }
+
+  function draftNow(): PostDraft {
+    return {
+      wishes: JSON.parse(JSON.stringify(wishes)),
+      text: text.value,
+      characterId: mentions.characterId.value,
+      styleId: mentions.styleId.value,
+      modelId: modelId.value,
+      imageModelId: imageModelId.value,
+      awaitsOrder,
+    }
+  }
+
+  function contentKey(): string {
+    return JSON.stringify([wishes, text.value, mentions.characterId.value, mentions.styleId.value])
+  }
+
+  /** The form goes out of sight. Answers what forgets it again, once it is sent. */
+  function keep(): () => void {
+    const kept = subject
+    if (contentKey() === untouched) drafts.delete(kept)
+    else drafts.set(kept, draftNow())
+    return () => void drafts.delete(kept)
+  }
+
+  /** The user doesn't want it any more. */
+  function drop(): void {
+    untouched = contentKey()
   }
 
   /** They keep the order of the catalogue, and one always stays. */
@@ -151,8 +236,9 @@ export function usePostForm(brands: () => readonly Brand[]) {
     cents,
     models,
     mentions: mentions.kinds,
-    reset,
-    restore,
+    open,
+    keep,
+    drop,
     toggleFormat,
     request,
   }

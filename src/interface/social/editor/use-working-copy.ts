@@ -1,7 +1,6 @@
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
-import { createEditHistory } from '#interface/base/edit-history.ts'
-import { pinSocialPictures } from '#shared/social/social-pictures.ts'
-import { isSocialPostBusy, type SocialCreation } from '#shared/social/social-posts.ts'
+import { keepSocialPictures } from '#shared/social/social-pictures.ts'
+import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import {
   type LayoutEdit,
@@ -10,11 +9,9 @@ import {
   type LayoutStore,
   saveLayoutEdit,
 } from './late-saving.ts'
+import { type LayoutHistory, layoutHistory } from './layout-histories.ts'
 
 const SAVE_PAUSE_MS = 600
-const UNDO_STEPS = 30
-/** Changes that follow each other more quickly are one step. */
-const UNDO_PAUSE_MS = 350
 
 interface WorkingCopyOptions {
   store: LayoutStore
@@ -38,24 +35,23 @@ export function useWorkingCopy({
   pictures,
   overtaken,
 }: WorkingCopyOptions) {
-  const copy = shallowRef<SocialTemplate | null>(null)
-  const history = createEditHistory<SocialTemplate>({ maxSteps: UNDO_STEPS, pauseMs: UNDO_PAUSE_MS })
+  const history = shallowRef<LayoutHistory | null>(null)
+  const copy = computed(() => history.value?.latest.value ?? null)
   /** Of the layout that was loaded or sent last. */
   let baseline = ''
+  /** What somebody else has stored while a change was on its way: the change replaces it. */
+  let covered: SocialTemplate | null = null
   let waiting: LayoutEdit | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
   const underway = new Set<LayoutEdit>()
-  /** What models have changed since the editor was opened, by format: each change can be taken back. */
-  let beforeModels: Record<string, SocialTemplate[]> = {}
 
   const stored = () => post()?.layouts[format()] ?? null
 
   // Synchronously: a change made just before belongs to the format that was shown then.
   watch(
     [() => post()?.id, format],
-    ([id], [before]) => {
+    () => {
       void flush()
-      if (id !== before) beforeModels = {}
       load()
     },
     { flush: 'sync', immediate: true },
@@ -64,7 +60,7 @@ export function useWorkingCopy({
     post,
     (now, before) => {
       if (!now || now.id !== before?.id) return
-      if (isSocialPostBusy(before)) rememberModelChanges(before, now)
+      rememberOtherFormats(before, now)
       const [layout, earlier] = [now, before].map(({ layouts }) => layouts[format()] ?? null)
       if (layout !== earlier) takeIn(layout ?? null)
     },
@@ -72,26 +68,25 @@ export function useWorkingCopy({
   )
   onScopeDispose(() => void flush())
 
+  /** Whatever has changed the layout since it was seen last is one more step. */
   function load(): void {
-    copy.value = stored()
-    baseline = layoutKey(copy.value, format())
-    forgetSteps()
+    const { id } = post() ?? {}
+    const layout = stored()
+    covered = null
+    history.value = id && layout ? layoutHistory(id, format(), layout) : null
+    const unsaved = [...underway].findLast(isShown)?.layout
+    baseline = layoutKey(unsaved ?? layout, format())
+    if (!history.value || !layout) return
+    const { latest, steps } = history.value
+    if (layoutKey(latest.value, format()) !== baseline) steps.record(latest.value)
+    latest.value = unsaved ? withPicturesOf(layout, unsaved) : layout
   }
 
-  /** Those of the user. What models did can still be taken back. */
-  function forgetSteps(): void {
-    history.forget()
-    const now = layoutKey(copy.value, format())
-    for (const layout of beforeModels[format()] ?? []) {
-      if (layoutKey(layout, format()) !== now) history.record(layout)
-    }
-  }
-
-  function rememberModelChanges(before: SocialCreation, { layouts }: SocialCreation): void {
-    for (const [id, layout] of Object.entries(before.layouts)) {
-      if (layoutKey(layouts[id], id) === layoutKey(layout, id)) continue
-      const shown = pinSocialPictures(layout, pictures(layout))
-      beforeModels[id] = [...(beforeModels[id] ?? []), shown]
+  /** What changes them now can be taken back once they are shown. */
+  function rememberOtherFormats(before: SocialCreation, { id, layouts }: SocialCreation): void {
+    for (const [other, layout] of Object.entries(before.layouts)) {
+      const isChanged = other !== format() && JSON.stringify(layouts[other]) !== JSON.stringify(layout)
+      if (isChanged) layoutHistory(id, other, layout)
     }
   }
 
@@ -101,17 +96,23 @@ export function useWorkingCopy({
 
   function takeIn(layout: SocialTemplate | null): void {
     const isSaving = waiting !== null || [...underway].some(isShown)
-    const isOwn = isSaving || layoutKey(layout, format()) === baseline
-    if (!isOwn || !layout || !copy.value) return load()
-    copy.value = withPicturesOf(layout, copy.value)
+    const key = layoutKey(layout, format())
+    if (!history.value || !layout || (!isSaving && key !== baseline)) return load()
+    if (key !== baseline) covered = layout
+    baseline = key
+    show(withPicturesOf(layout, history.value.latest.value))
+  }
+
+  function show(layout: SocialTemplate): void {
+    if (history.value) history.value.latest.value = layout
   }
 
   function change(next: SocialTemplate): void {
     const before = copy.value
     if (!before || next === before) return
-    copy.value = next
+    show(next)
     if (layoutKey(next, format()) === layoutKey(before, format())) return
-    history.record(before, 'edit')
+    history.value?.steps.record(before, 'edit')
     save()
   }
 
@@ -139,6 +140,8 @@ export function useWorkingCopy({
     }))
     underway.delete(edit)
     if (answer.ok) {
+      if (covered && isShown(edit)) history.value?.steps.record(covered)
+      covered = null
       saved(answer.creation)
       return true
     }
@@ -151,21 +154,21 @@ export function useWorkingCopy({
     }
     const isFree = isShown(edit) && !waiting && ![...underway].some(isShown)
     if (isFree) load()
-    if (answer.overtakenBy) {
-      if (isFree) history.record(edit.layout)
-      overtaken(isFree)
-    }
+    if (answer.overtakenBy) overtaken(isFree)
     return false
   }
 
   function travel(direction: 'undo' | 'redo'): void {
-    if (!copy.value) return
+    if (!history.value || !copy.value) return
+    const { steps } = history.value
     const now = layoutKey(copy.value, format())
-    let step = history[direction](copy.value)
+    let step = steps[direction](copy.value)
     // A change and its opposite, made quickly, are a step that leads nowhere.
-    while (step && layoutKey(step, format()) === now) step = history[direction](step)
+    while (step && layoutKey(step, format()) === now) step = steps[direction](step)
     if (!step) return
-    copy.value = withPicturesOf(copy.value, step)
+    // Models may have put other pictures into its places since.
+    const kept = keepSocialPictures(step, pictures(step), pictures(copy.value))
+    show(withPicturesOf(copy.value, kept))
     save()
   }
 
@@ -175,16 +178,10 @@ export function useWorkingCopy({
       set: (next) => next && change(next),
     }),
     flush,
-    forgetSteps,
-    /** The editor closes. */
-    forgetAll(): void {
-      beforeModels = {}
-      forgetSteps()
-    },
     undo: () => travel('undo'),
     redo: () => travel('redo'),
-    canUndo: computed(() => history.canUndo()),
-    canRedo: computed(() => history.canRedo()),
+    canUndo: computed(() => history.value?.steps.canUndo() ?? false),
+    canRedo: computed(() => history.value?.steps.canRedo() ?? false),
   }
 }
 

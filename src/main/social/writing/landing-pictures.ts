@@ -11,6 +11,7 @@ import {
   isSocialCreationRunning,
   startRun,
 } from '../creation-runs.ts'
+import { sheetClosed } from '../open-sheet.ts'
 import { getSocialCreation, writeSocialCreationLayout } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
 import type { SocialPictureLook } from './picture-look.ts'
@@ -79,11 +80,13 @@ export function letPicturesLand(postId: string, pictures: readonly OrderedPictur
 
 type SlotOutcome = { fileName: string; error?: undefined } | { error: string }
 
-/** The last picture brings the review. */
+/** The last picture brings the review, which never takes a layer out of somebody's hands. */
 async function settleSlot(postId: string, slot: number, outcome: SlotOutcome): Promise<void> {
   // On a full disk the post would otherwise wait for its pictures for ever.
   const completed = await patientTransaction(() => writeOutcome(postId, slot, outcome))
   if (completed === null || isSocialCreationRunning(postId)) return
+  const isFree = await sheetClosed(postId)
+  if (!isFree || !getSocialCreation(postId)) return
   startRun(postId, 'refine', completed)
   await carryOutRun(postId, { label: 'review', fallback: 'The post could not be reviewed.' }, () =>
     reviewUnasked(postId, completed),

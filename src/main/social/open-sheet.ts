@@ -1,0 +1,38 @@
+import { socialWritingMembers } from '#bridge/social.ts'
+import { onNote } from '#desktop/messages.ts'
+import { idOrNull } from './social-requests.ts'
+
+/** The post that somebody is just setting a layer of. */
+let edited: string | null = null
+/** By post: what waits until they have finished. */
+const waiting = new Map<string, (isFree: boolean) => void>()
+
+/** The window tells it. A window that is gone has no sheet open. */
+export function listenToSheets(): void {
+  const close = () => tellOpenSheet(null)
+  onNote(socialWritingMembers.socialTellOpenSheet.channel, ({ window }, id) => {
+    for (const event of ['closed', 'crashed'] as const) window.off(event, close).once(event, close)
+    tellOpenSheet(idOrNull(id))
+  })
+}
+
+export function tellOpenSheet(postId: string | null): void {
+  edited = postId
+  for (const id of waiting.keys()) if (id !== postId) endWait(id, true)
+}
+
+/** Answers at once, or when the sheet is closed; false when something else has begun on the post by then. */
+export function sheetClosed(postId: string): Promise<boolean> {
+  if (edited !== postId) return Promise.resolve(true)
+  return new Promise((resolve) => waiting.set(postId, resolve))
+}
+
+/** Something else begins on the post. */
+export function dropWait(postId: string): void {
+  endWait(postId, false)
+}
+
+function endWait(postId: string, isFree: boolean): void {
+  waiting.get(postId)?.(isFree)
+  waiting.delete(postId)
+}

@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import sharp from 'sharp'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { addReadyBrand } from '../support/brands.ts'
+import { postLayout, socialPost } from '../support/social.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { services, open, close } = await prepareStudio()
+after(close)
+const { openRouter } = services
+
+const brandId = addReadyBrand('Salt & Rye')
+const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: '#e9c46a' } })
+await writeGeneratedMediaFile('loaf.png', await picture.png().toBuffer())
+const layout = postLayout({ pool: ['loaf.png'] })
+for (const name of ['Loaf', 'Roll']) {
+  const layouts = { portrait: layout, square: { ...layout, format: 'square' } }
+  insertSocialCreation(socialPost({ brandId, name, formats: ['portrait', 'square'], layouts }))
+}
+const { page } = await open()
+const editor = page.getByRole('dialog')
+const words = editor.getByRole('textbox')
+const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+const button = (name: string) => editor.getByRole('button', { name, exact: true })
+
+async function press(name: string, times: number): Promise<void> {
+  for (let time = 0; time < times; time++) await button(name).click()
+}
+
+async function showPosts(): Promise<void> {
+  await page.getByRole('link', { name: 'Ad creatives' }).click()
+  await page.getByRole('button', { name: 'Salt & Rye' }).click()
+  await row('Loaf').waitFor()
+}
+
+/** Somebody looks at another page, whose link they reach also from a drawer. */
+async function lookElsewhere(): Promise<void> {
+  await page.evaluate(() => (window.location.hash = '#/library'))
+  await editor.waitFor({ state: 'detached' })
+  await showPosts()
+}
+
+test('what was undone on a post can be done again after a look at other formats, posts and pages', async () => {
+  await showPosts()
+  await row('Loaf').click()
+  for (const layer of ['Star', 'Logo', 'Picture']) {
+    await button(`Show or hide: ${layer}`).click()
+    await page.waitForTimeout(400)
+  }
+  await press('Undo', 2)
+  await button('Next format').click()
+  assert.equal(await button('Redo').isDisabled(), true)
+  await button('Close').first().click()
+  await row('Roll').click()
+  assert.equal(await button('Redo').isDisabled(), true)
+  await lookElsewhere()
+  await row('Loaf').click()
+  await press('Redo', 2)
+  assert.equal(await button('Redo').isDisabled(), true)
+  await press('Undo', 3)
+  assert.equal(await button('Undo').isDisabled(), true)
+})
+
+test('the words for a change wait on their post, also when the order fails while nobody looks', async () => {
+  await words.fill('A bigger headline')
+  await lookElsewhere()
+  await row('Roll').click()
+  assert.equal(await words.inputValue(), '')
+  await button('Close').first().click()
+  await row('Loaf').click()
+  assert.equal(await words.inputValue(), 'A bigger headline')
+
+  openRouter.answer(CHAT_ROUTE, refusal(500, 'Broken.'))
+  const finish = openRouter.hold(CHAT_ROUTE)
+  await button('Refine').click()
+  await editor.getByText('Making the changes…').first().waitFor()
+  await lookElsewhere()
+  finish()
+  await row('Loaf').getByRole('img', { name: "That didn't work" }).waitFor()
+  await row('Loaf').click()
+  assert.equal(await words.inputValue(), 'A bigger headline')
+})
+
+test('a new post waits as far as it was begun, and so does the new brief of one that failed', async () => {
+  await button('Close').first().click()
+  const newPost = page.getByRole('button', { name: 'New post' })
+  await newPost.click()
+  await editor.getByRole('switch', { name: 'Use existing images' }).click()
+  await button('Choose images').click()
+  await page.getByRole('button', { name: 'Select loaf.png' }).click()
+  await page.keyboard.press('Escape')
+  await editor.getByText('1/10').waitFor()
+  await lookElsewhere()
+  await newPost.click()
+  await editor.getByText('1/10').waitFor()
+
+  await words.fill('Our sourdough')
+  await button('Generate').click()
+  await editor.getByText("That didn't work").waitFor()
+  assert.equal(await words.inputValue(), 'Our sourdough')
+  await words.fill('Our sourdough is ready at noon')
+  await lookElsewhere()
+  await row('Untitled').click()
+  await editor.getByText('1/10').waitFor()
+  assert.equal(await words.inputValue(), 'Our sourdough is ready at noon')
+  await button('Cancel').click()
+  await row('Untitled').click()
+  await editor.getByText('1/10').waitFor()
+  assert.equal(await words.inputValue(), 'Our sourdough', 'what was ordered stays')
+  await button('Cancel').click()
+  await newPost.click()
+  assert.equal(await words.inputValue(), '')
+})
