@@ -1,8 +1,14 @@
-import { isUntitledTitle } from '#shared/canvas/canvas-document.ts'
+import { isUntitledTitle, UNTITLED } from '#shared/canvas/canvas-document.ts'
 import { bridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
 import type { LivingCanvas } from './living-canvas.ts'
 
 const asked = new WeakSet<LivingCanvas>()
+
+/** As lists show it. */
+export function canvasName({ title }: { title: string }): string {
+  return title === UNTITLED ? translate('orchestrate.editor.untitled') : title
+}
 
 /** Names a canvas that the user hasn't named, once, after the given prompt or else the first one in it. */
 export async function ensureTitle(canvas: LivingCanvas, prompt = ''): Promise<void> {

@@ -4,6 +4,7 @@ import {
   type Orchestration,
   type OrchestrationGlobals,
   sanitizeCanvas,
+  UNTITLED,
 } from '#shared/canvas/canvas-document.ts'
 import { type CanvasGraph, wiringOf } from '#shared/canvas/canvas-graph.ts'
 import {
@@ -34,7 +35,8 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
   const known = sanitizeCanvas(stored)
   const { nodes, edges } = known.nodes.length > 0 ? known : firstElements(globals, models)
   const state = shallowReactive({
-    title: stored.title,
+    // The page says in its own language that there is no name yet.
+    title: stored.title === UNTITLED ? '' : stored.title,
     globals,
     models,
     nodes: nodes.map(livingNode) as readonly CanvasNode[],
