@@ -1,4 +1,4 @@
-import { useVueFlow } from '@vue-flow/core'
+import { useVueFlow, type VueFlowStore } from '@vue-flow/core'
 import { useEventListener } from '@vueuse/core'
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { isTextField } from '#interface/base/text-field.ts'
@@ -27,8 +27,8 @@ export function useSheetKeys(): void {
     if (event.ctrlKey || event.metaKey) {
       if (key.toLowerCase() !== 'a' || shiftKey) return
       selectAll()
-    } else if (key === 'Delete' || key === 'Backspace') removeAt(element)
-    else if (!isSheetItself(element)) return
+    } else if (!isSheetItself(element)) return
+    else if (key === 'Delete' || key === 'Backspace') removeAt(element)
     else if (ARROWS[key]) move(ARROWS[key], shiftKey ? LARGE_STEP : STEP)
     else if (key === 'Enter' || key === ' ') select(element)
     else return
@@ -41,12 +41,24 @@ export function useSheetKeys(): void {
     return true
   })
 
+  // Who presses something between the controls of a node doesn't mean the node, which would get the focus.
+  useEventListener(
+    graph.vueFlowRef,
+    'pointerdown',
+    ({ target }) => {
+      const controls = target instanceof Element ? target.closest<HTMLElement>('.nodrag') : null
+      if (controls && !controls.hasAttribute('tabindex') && controls.tabIndex < 0) controls.tabIndex = -1
+    },
+    { capture: true, passive: true },
+  )
+
   /** The line that has the focus, else the selected nodes. */
   function removeAt(element: Element): void {
     const line = idOf(element.closest('.vue-flow__edge'))
-    if (line) return canvas.removeEdges([line])
     const ids = selectedIds()
-    if (ids.length === 0) return
+    if (!line && ids.length === 0) return
+    focusSheet(graph)
+    if (line) return canvas.removeEdges([line])
     graph.nodesSelectionActive.value = false
     canvas.removeNodes(ids)
   }
@@ -60,6 +72,7 @@ export function useSheetKeys(): void {
   }
 
   function selectAll(): void {
+    focusSheet(graph)
     graph.addSelectedNodes(graph.nodes.value)
     graph.nodesSelectionActive.value = canvas.nodes.length > 1
   }
@@ -70,9 +83,14 @@ export function useSheetKeys(): void {
   }
 }
 
-/** Whatever stands in a node has its own use for these keys. */
+/** From now on keys mean what is selected. */
+export function focusSheet({ vueFlowRef }: VueFlowStore): void {
+  vueFlowRef.value?.focus({ preventScroll: true })
+}
+
+/** Or a node or line. Whatever stands in a node has its own use for these keys. */
 function isSheetItself(element: Element): boolean {
-  return element === document.body || element.matches('[class*=vue-flow__]')
+  return element.matches('.vue-flow, [class*=vue-flow__]')
 }
 
 function isCovered(): boolean {
