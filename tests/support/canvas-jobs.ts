@@ -102,7 +102,8 @@ const appBridge = {
     return { ok: true }
   },
   analyzeMockup: async (request: object) => {
-    order('analysis', [], request)
+    const answer = order('analysis', [], request)
+    if (!answer.ok) return answer
     return { ok: true, suggestions: { options: [], generalPrompt: '', fidelity: '', textRisk: 0 } }
   },
   flattenSvg: async (svg: string) => ({ ok: true, fileName: `${svg}.jpg` }),

@@ -190,6 +190,36 @@ test('scenes are suggested for one picture of a chain, and the user chooses', as
   assert.deepEqual([ofModel('analysis').length, studio.jobs.length], [1, 4])
 })
 
+test('scenes that were paid for stay until new ones are there, and the own scene stays with them', async () => {
+  const tasks = [{ key: 'look', kind: 'analysis', modelId: 'eye', label: { en: '', pl: '' } }]
+  studio.recipes = [publishedRecipe('mockups', { analyzer: 'mockup-maker', tasks } as object)]
+  await readRecipesAnew()
+  const recipeState = {
+    kind: 'mockup-maker',
+    status: 'ready',
+    sourceFileName: 'old.png',
+    options: [{ id: 'hero' }],
+    selectedIds: ['hero'],
+    customSelected: true,
+    customText: 'On a ship',
+  }
+  const canvas = canvasOf({ ...prompt(1), mockups: ['function', { recipeId: 'mockups', recipeState }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'mockups'),
+  ])
+  const state = () => mockupStateOf(canvas.node('mockups') as NodeOf<'function'>)
+  studio.refuse = ({ modelId }) => (modelId === 'analysis' ? 'The model is gone.' : null)
+  await runChain(canvas, 'prompt')
+  assert.deepEqual(
+    [state()?.error, state()?.sourceFileName, state()?.selectedIds],
+    ['The model is gone.', 'old.png', ['hero']],
+  )
+  studio.refuse = () => null
+  await runChain(canvas, 'prompt')
+  const { error, selectedIds, customText } = state() ?? {}
+  assert.deepEqual([error, selectedIds, customText], [null, [], 'On a ship'])
+})
+
 test('a logo in a chain is of the kind that its card says, and follows the picture that has arrived', async () => {
   studio.recipes = [publishedRecipe('logo', { inputMode: 'no-input' })]
   await readRecipesAnew()

@@ -121,7 +121,10 @@ export function localRunState(
 export function useCardEnrichment(
   card: RecipeCard,
   text: () => string = () => card.nodeData.userPrompt ?? '',
-  changesFor: (enriched: string) => Partial<FunctionNodeData> = (userPrompt) => ({ userPrompt }),
+  /** Out of the node's data as it is by then. */
+  changesFor: (enriched: string, data: Readonly<FunctionNodeData>) => Partial<FunctionNodeData> = (
+    userPrompt,
+  ) => ({ userPrompt }),
 ) {
   const canvas = useCanvas()
   const node = canvas.node(card.nodeId)
@@ -131,7 +134,10 @@ export function useCardEnrichment(
     isEnriching: () => card.nodeData.isEnriching === true,
     patchData({ userPrompt, ...state }) {
       if (node?.type !== 'function') return
-      canvas.updateNodeData(node, { ...state, ...(userPrompt !== undefined && changesFor(userPrompt)) })
+      const isAnswered = userPrompt !== undefined
+      canvas.updateNodeData(node, { ...state, ...(isAnswered && changesFor(userPrompt, node.data)) })
+      // It is paid for.
+      if (isAnswered) void canvas.flushSave()
     },
   })
   return { enrich: () => void canvas.whileWorking(onEnrich) }

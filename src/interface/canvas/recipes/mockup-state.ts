@@ -48,16 +48,20 @@ export function freshMockupState(): MockupRecipeState {
   }
 }
 
-export function readyMockupState(sourceFileName: string, suggestions: MockupSuggestions): MockupRecipeState {
-  const { options, generalPrompt, fidelity, textRisk } = suggestions
+/** The user's own scene stays, with whatever picture. */
+export function readyMockupState(
+  sourceFileName: string,
+  { options, generalPrompt, fidelity, textRisk }: MockupSuggestions,
+): Omit<MockupRecipeState, 'kind' | 'customSelected' | 'customText'> {
   return {
-    ...freshMockupState(),
     status: 'ready',
     sourceFileName,
     options,
     generalPrompt,
     fidelity,
     textRisk,
+    selectedIds: [],
+    error: null,
   }
 }
 
@@ -66,6 +70,16 @@ export function mockupStateOf({ data }: Pick<NodeOf<'function'>, 'data'>): Mocku
   return isRecord(state) && state['kind'] === 'mockup-maker'
     ? { ...freshMockupState(), ...(state as Partial<MockupRecipeState>) }
     : null
+}
+
+/** In the document as it is now: a card, or an answer that was long in coming, may know an older state. */
+export function changeMockupState(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  changes: Partial<MockupRecipeState>,
+): void {
+  const recipeState = { ...(mockupStateOf(node) ?? freshMockupState()), ...changes }
+  canvas.updateNodeData(node, { recipeState })
 }
 
 /**
@@ -78,19 +92,25 @@ export function followMockupPicture(canvas: LivingCanvas, node: NodeOf<'function
   const [first] = recipeInputFiles(canvas, node.id)
   if (!first || first === state.sourceFileName) return
   const isSame = first === pictureOfDrawing(state.sourceFileName)
-  const recipeState = isSame ? { ...state, sourceFileName: first } : freshMockupState()
-  canvas.updateNodeData(node, { recipeState })
+  const { customSelected, customText } = state
+  changeMockupState(
+    canvas,
+    node,
+    isSame ? { sourceFileName: first } : { ...freshMockupState(), customSelected, customText },
+  )
 }
 
 /** An analysis that the end of the studio has cut short leaves no spinner. */
 export function endCutShortAnalysis(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   const state = mockupStateOf(node)
   if (state?.status !== 'analyzing') return
-  const status = state.options.length > 0 ? 'ready' : 'idle'
-  canvas.updateNodeData(node, { recipeState: { ...state, status } })
+  changeMockupState(canvas, node, { status: state.options.length > 0 ? 'ready' : 'idle' })
 }
 
-/** Has scenes suggested for a picture. The answer reaches the document, whatever became of the card. */
+/**
+ * Has scenes suggested for a picture. The answer reaches the document, whatever became of the card; until then, and if
+ * it fails, those that are there stay.
+ */
 export function analyzeMockupSource(
   canvas: LivingCanvas,
   nodeId: string,
@@ -100,11 +120,13 @@ export function analyzeMockupSource(
   return canvas.whileWorking(async (): Promise<IpcResult> => {
     const node = canvas.node(nodeId)
     if (node?.type !== 'function') return { ok: true }
-    const change = (recipeState: MockupRecipeState) => canvas.updateNodeData(node, { recipeState })
-    change({ ...freshMockupState(), status: 'analyzing' })
+    changeMockupState(canvas, node, { status: 'analyzing', error: null })
     const answer = await mockupAnalysis(canvas, recipe, fileName)
-    if (answer.ok) change(readyMockupState(fileName, answer.suggestions))
-    else change({ ...freshMockupState(), status: 'error', error: failureText(answer) })
+    if (answer.ok) {
+      changeMockupState(canvas, node, readyMockupState(fileName, answer.suggestions))
+      // They are paid for.
+      void canvas.flushSave()
+    } else changeMockupState(canvas, node, { status: 'error', error: failureText(answer) })
     return answer
   })
 }

@@ -26,6 +26,8 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
         originalPrompt: originalPrompt && prompt === enrichedPrompt ? originalPrompt : prompt,
         enriched: true,
       })
+      // It is paid for.
+      void canvas.flushSave()
     } catch (cause) {
       canvas.updateNodeData(node, { error: failureText(cause, translate('promptBox.enrichFailed')) })
     } finally {
