@@ -5,8 +5,14 @@ import { isTypedInto } from './text-field.ts'
  * an undo of its own answers the key before.
  */
 export function keepUndoInTextFields(): void {
-  window.addEventListener('keydown', (event) => {
-    const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
-    if (isUndo && !isTypedInto(event.target)) event.preventDefault()
-  })
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
+      if (!isUndo || isTypedInto(event.target)) return
+      // Added only now, it is the last one to hear the key: a screen takes none that somebody has answered.
+      window.addEventListener('keydown', (late) => late.preventDefault(), { once: true })
+    },
+    { capture: true },
+  )
 }

@@ -1,8 +1,9 @@
 import { useVueFlow, type VueFlowStore } from '@vue-flow/core'
 import { useEventListener } from '@vueuse/core'
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
-import { isTextField } from '#interface/base/text-field.ts'
-import { isPopupOpen, useEscape } from '#interface/base/use-escape.ts'
+import { frontLayer } from '#interface/base/front-layer.ts'
+import { useEscape } from '#interface/base/use-escape.ts'
+import { useScreenKeys } from '#interface/base/use-screen-keys.ts'
 import { useCanvas } from '../use-canvas.ts'
 
 const STEP = 5
@@ -20,9 +21,9 @@ export function useSheetKeys(): void {
   const graph = useVueFlow()
   const selectedIds = () => graph.getSelectedNodes.value.map(({ id }) => id)
 
-  useEventListener(window, 'keydown', (event) => {
+  useScreenKeys((event) => {
     const { target, key, shiftKey } = event
-    if (event.defaultPrevented || event.altKey || isTextField(target) || isCovered()) return
+    if (event.altKey) return
     const element = target instanceof Element ? target : document.body
     if (event.ctrlKey || event.metaKey) {
       if (key.toLowerCase() !== 'a' || shiftKey) return
@@ -35,7 +36,7 @@ export function useSheetKeys(): void {
     event.preventDefault()
   })
   useEscape(() => {
-    if (isCovered() || selectedIds().length === 0) return false
+    if (frontLayer() || selectedIds().length === 0) return false
     graph.removeSelectedElements()
     graph.nodesSelectionActive.value = false
     return true
@@ -91,10 +92,6 @@ export function focusSheet({ vueFlowRef }: VueFlowStore): void {
 /** Or a node or line. Whatever stands in a node has its own use for these keys. */
 function isSheetItself(element: Element): boolean {
   return element.matches('.vue-flow, [class*=vue-flow__]')
-}
-
-function isCovered(): boolean {
-  return isPopupOpen() || document.querySelector('[aria-modal="true"]') !== null
 }
 
 function idOf(element: Element | null): string | null {
