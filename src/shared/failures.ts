@@ -30,6 +30,19 @@ const FAILURES = {
   'errors.pack.notStyle': ['Not a style pack.', 'Not a style pack (no manifest.json).'],
   'errors.pack.notCharacter': ['Not a character pack.', 'Not a character pack (no manifest.json).'],
   'errors.pack.notPosts': ['Not a post pack.', 'Not a post pack (no manifest.json).'],
+
+  // On a canvas.
+  'errors.noSettingsConnected': 'No settings connected (link a Prompt settings node)',
+  'errors.generationsPaused': 'Generations paused.',
+  'errors.noJobId': 'No job id returned.',
+  'errors.generationFailed': 'Generation failed',
+  'errors.wiredPictureFailed':
+    'A connected image could not be made or uploaded, so nothing was ordered. Run again to go on without it.',
+  'characterNode.oneCharacter': 'You can attach only one character to a prompt.',
+  'characterNode.notReady': "This character isn't ready yet.",
+  'styleNode.oneStyle': 'You can attach only one style to a prompt.',
+  'styleNode.notReady': "This style isn't ready yet.",
+  'orchestrate.globals.oneBrand': 'Choose one brand for this prompt to keep its visual direction consistent.',
 } as const satisfies Record<string, string | readonly string[]>
 
 export type FailureKey = keyof typeof FAILURES

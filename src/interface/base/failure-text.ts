@@ -72,6 +72,11 @@ function placeInPack({ name: given, format }: PostInPack): string {
   return translate('errors.inPostFormat', { name, format: messageExists(key) ? translate(key) : format })
 }
 
+/** The words of a failure as they came, for a record: `keptFailureText` says them in the language of the day. */
+export function failureWords(cause: unknown): string {
+  return readFailure(cause).error
+}
+
 /** The same for a record that has kept only the words of its failure. */
 export function keptFailureText(error: string): string {
   const errorCategory = classifyOpenRouterError({ message: error })

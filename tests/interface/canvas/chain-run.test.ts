@@ -359,7 +359,7 @@ test('a run waits for connected pictures, and buys nothing without one that fail
       )
       assert.deepEqual(studio.asked, hasFailed ? [] : asked)
       const launched = canvas.node(head) as NodeOf<'prompt'> | NodeOf<'function'>
-      assert.equal(launched.data.error, hasFailed ? 'errors.wiredPictureFailed' : null)
+      assert.equal(launched.data.error?.startsWith('A connected image') ?? false, hasFailed)
     }
   }
 })

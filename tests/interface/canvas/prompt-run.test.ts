@@ -246,13 +246,9 @@ test('somebody who is only named in the prompt counts as wired in', async () => 
 test('what is wrong with the context stops the run before anything is ordered', async () => {
   const anna: CanvasParts[string] = ['function', { recipeId: 'bundled-character', characterId: 'anna' }]
   const cases: [prompt: string, nodes: CanvasParts, error: RegExp][] = [
-    ['With @Boris', { anna }, /^characterNode.oneCharacter$/],
-    ['With @Boris', {}, /^characterNode.notReady$/],
-    [
-      'Tea',
-      { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] },
-      /^errors.missing.brand$/,
-    ],
+    ['With @Boris', { anna }, /^You can attach only one character/],
+    ['With @Boris', {}, /^This character isn't ready/],
+    ['Tea', { brand: ['function', { recipeId: 'bundled-brand', brandId: 'gone' }] }, /^Brand not found/],
   ]
   for (const [prompt, nodes, error] of cases) {
     const lines = Object.keys(nodes).map((id) => `${id}.function-out > prompt.image-in`)
@@ -336,7 +332,7 @@ test('without text nothing happens, without a usable model the node says so', as
   assert.deepEqual(await runPrompt(unusable, 'prompt'), [])
   assert.deepEqual(
     [promptOf(blank).error, promptOf(unusable).error, blank.nodes.length, unusable.nodes.length],
-    [null, 'errors.noSettingsConnected', 1, 2],
+    [null, 'No settings connected (link a Prompt settings node)', 1, 2],
   )
 })
 

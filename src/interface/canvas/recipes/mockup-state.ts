@@ -3,7 +3,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { isRecord } from '#shared/records.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import { currentLanguage } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -126,7 +126,7 @@ export function analyzeMockupSource(
       changeMockupState(canvas, node, readyMockupState(fileName, answer.suggestions))
       // They are paid for.
       void canvas.flushSave()
-    } else changeMockupState(canvas, node, { status: 'error', error: failureText(answer) })
+    } else changeMockupState(canvas, node, { status: 'error', error: answer.error })
     return answer
   })
 }
@@ -155,7 +155,7 @@ async function mockupAnalysis(
       taskLabel: localizedRecipeText(task.label) || 'Analysis',
     })
   } catch (cause) {
-    return { ok: false, error: failureText(cause) }
+    return { ok: false, error: failureWords(cause) }
   }
 }
 

@@ -5,7 +5,7 @@ import {
   type PictureNode,
   wiredPictures,
 } from '#shared/canvas/canvas-graph.ts'
-import { translate } from '../../messages.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 
 /**
@@ -24,7 +24,7 @@ export async function picturesArrive(canvas: LivingCanvas, nodeId: string): Prom
   )
   const node = canvas.node(nodeId)
   if (isMissing && (node?.type === 'prompt' || node?.type === 'function')) {
-    canvas.updateNodeData(node, { error: translate('errors.wiredPictureFailed') })
+    canvas.updateNodeData(node, { error: failureSentence('errors.wiredPictureFailed') })
   }
   return !isMissing
 }

@@ -2,7 +2,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { CUTOUT_MODEL_ID, CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_MODEL_ID, UPSCALE_RECIPE_ID, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
@@ -136,7 +136,7 @@ async function runJob(
     )
   try {
     const answer = await start(fileName)
-    if (!answer.ok) return failOutput(canvas, place(null), failureText(answer))
+    if (!answer.ok) return failOutput(canvas, place(null), answer.error)
     return await followOutput(canvas, place(answer.jobId), answer.jobId, {
       prompt: title,
       modelId,
@@ -146,6 +146,6 @@ async function runJob(
       referenceFileNames: [fileName],
     })
   } catch (cause) {
-    return failOutput(canvas, place(null), failureText(cause))
+    return failOutput(canvas, place(null), failureWords(cause))
   }
 }

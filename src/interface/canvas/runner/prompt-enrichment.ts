@@ -2,9 +2,8 @@ import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
 import { useCredits } from '#interface/account/credits.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
-import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { captureReposers, chosenIds, mentionedCharacterIds } from './run-context.ts'
 import { resolveSettingsList } from './run-plan.ts'
@@ -19,7 +18,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
     canvas.updateNodeData(node, { isEnriching: true, error: null })
     try {
       const answer = await askForEnrichment(canvas, promptId, prompt)
-      if (!answer.ok) throw new Error(failureText(answer))
+      if (!answer.ok) throw new Error(answer.error)
       canvas.updateNodeData(node, {
         prompt: answer.enrichedPrompt,
         enrichedPrompt: answer.enrichedPrompt,
@@ -29,7 +28,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       // It is paid for.
       void canvas.flushSave()
     } catch (cause) {
-      canvas.updateNodeData(node, { error: failureText(cause, translate('promptBox.enrichFailed')) })
+      canvas.updateNodeData(node, { error: failureWords(cause) })
     } finally {
       canvas.updateNodeData(node, { isEnriching: false })
       void useCredits().refresh({ silent: true })

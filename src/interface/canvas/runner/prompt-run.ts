@@ -1,10 +1,10 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { imageInputFiles } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
-import { translate } from '../../messages.ts'
 import { ensureTitle } from '../canvas-title.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type FlattenedFiles, flattenSvgInputs } from './flatten-vectors.ts'
@@ -33,7 +33,7 @@ export function runPrompt(
     if (node?.type !== 'prompt' || !node.data.prompt.trim()) return []
     const planned = planRuns(canvas, promptId)
     if (planned.length === 0) {
-      canvas.updateNodeData(node, { error: translate('errors.noSettingsConnected') })
+      canvas.updateNodeData(node, { error: failureSentence('errors.noSettingsConnected') })
       return []
     }
     const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, run) }))
@@ -81,7 +81,7 @@ async function makeImages(
     flattened = await flattenSvgInputs(canvas, node.id, chainedFile ? [chainedFile] : [])
     context = await gatherRunContext(canvas, node.id, prompt)
   } catch (cause) {
-    const error = failureText(cause)
+    const error = failureWords(cause)
     canvas.updateNodeData(node, { error })
     for (const { output } of outputs) failOutput(canvas, output, error)
     return []
@@ -128,15 +128,15 @@ async function startPlannedGeneration(
 ): Promise<RunResult | null> {
   // Nobody pays for an image whose place was deleted while this was prepared.
   if (!canvas.node(output.id)) return null
-  if (!canvas.node(node.id)) return failOutput(canvas, output, translate('errors.generationFailed'))
+  if (!canvas.node(node.id)) return failOutput(canvas, output, failureSentence('errors.generationFailed'))
   if (useGenerationKillSwitch().isPaused.value) {
-    return failOutput(canvas, output, translate('errors.generationsPaused'))
+    return failOutput(canvas, output, failureSentence('errors.generationsPaused'))
   }
   try {
     const answer = await bridge.startGenerationBatch(request)
-    if (!answer.ok) return failOutput(canvas, output, failureText(answer))
+    if (!answer.ok) return failOutput(canvas, output, answer.error)
     const [jobId] = answer.jobIds
-    if (!jobId) return failOutput(canvas, output, translate('errors.noJobId'))
+    if (!jobId) return failOutput(canvas, output, failureSentence('errors.noJobId'))
     canvas.updateNodeData(output, { imageId: jobId })
     return await followOutput(canvas, output, jobId, {
       prompt: request.prompt,
@@ -147,6 +147,6 @@ async function startPlannedGeneration(
       referenceFileNames: request.referenceFileNames ?? [],
     })
   } catch (cause) {
-    return failOutput(canvas, output, failureText(cause))
+    return failOutput(canvas, output, failureWords(cause))
   }
 }

@@ -1,4 +1,5 @@
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import { failureSentence } from '#shared/failures.ts'
 import {
   ASPECT_RATIO_CHOICES,
   modelAspectRatios,
@@ -7,9 +8,8 @@ import {
 } from '#shared/generation/aspect-ratios.ts'
 import type { RecipeTask } from '#shared/maker/admin-recipes.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
-import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
 import type { RecipeOption } from './recipe-request.ts'
@@ -71,7 +71,7 @@ export async function readInputs(
     const flattened = await flattenSvgInputs(canvas, node.id, refs)
     return refs.map((name) => flattened.get(name) ?? name)
   } catch (cause) {
-    canvas.updateNodeData(node, { error: failureText(cause) })
+    canvas.updateNodeData(node, { error: failureWords(cause) })
     return null
   }
 }
@@ -169,7 +169,7 @@ async function startRecipeGeneration(
       'function-out',
     )
   if (useGenerationKillSwitch().isPaused.value) {
-    return failOutput(canvas, place(null), translate('errors.generationsPaused'))
+    return failOutput(canvas, place(null), failureSentence('errors.generationsPaused'))
   }
   const task = recipeTaskFor(recipe.tasks, modelId)
   const taskLabel = task && localizedRecipeText(task.label)
@@ -190,9 +190,9 @@ async function startRecipeGeneration(
       ...(taskLabel && { taskLabel }),
       orchestrationId: canvas.id,
     })
-    if (!answer.ok) return failOutput(canvas, place(null), failureText(answer))
+    if (!answer.ok) return failOutput(canvas, place(null), answer.error)
     const [jobId] = answer.jobIds
-    if (!jobId) return failOutput(canvas, place(null), translate('errors.noJobId'))
+    if (!jobId) return failOutput(canvas, place(null), failureSentence('errors.noJobId'))
     return await followOutput(canvas, place(jobId), jobId, {
       prompt,
       modelId,
@@ -202,7 +202,7 @@ async function startRecipeGeneration(
       referenceFileNames: [...refs],
     })
   } catch (cause) {
-    return failOutput(canvas, place(null), failureText(cause))
+    return failOutput(canvas, place(null), failureWords(cause))
   }
 }
 

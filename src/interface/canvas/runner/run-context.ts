@@ -5,7 +5,7 @@ import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
 import { normalizeReposerData } from '#shared/poser/reposer-data.ts'
 import { trimmedText } from '#shared/records.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { bridge } from '../../bridge.ts'
 import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -15,7 +15,7 @@ import type { RunContext } from './run-request.ts'
 
 type ContextNode = NodeOf<'function'>
 
-/** Poses, character, brand and style of a prompt. Fails with the sentence for the user. */
+/** Poses, character, brand and style of a prompt. Fails with the sentence for the node. */
 export async function gatherRunContext(
   canvas: LivingCanvas,
   promptId: string,
@@ -57,12 +57,12 @@ async function resolveCharacterContext(
   const ids = new Set([...chosenIds(nodes, 'characterId'), ...(await mentionedCharacterIds(prompt))])
   const [id] = ids
   if (!id) return { sheetFileNames: [], id: null }
-  if (ids.size > 1) throw new Error(translate('characterNode.oneCharacter'))
+  if (ids.size > 1) throw failure('characterNode.oneCharacter')
 
   const node = nodes.find(({ data }) => data.characterId === id)
   const answer = await bridge.getCharacter(id)
   const current = answer.ok ? answer.character.current : null
-  if (!current) refuse(canvas, node, answer.ok ? translate('characterNode.notReady') : failureText(answer))
+  if (!current) refuse(canvas, node, answer.ok ? failureSentence('characterNode.notReady') : answer.error)
   accept(canvas, node)
   return { sheetFileNames: [current.faceFileName, current.bodyFileName], id }
 }
@@ -71,7 +71,7 @@ async function resolveCharacterContext(
 export async function mentionedCharacterIds(prompt: string): Promise<string[]> {
   if (!prompt.includes('@')) return []
   const answer = await bridge.listCharacters()
-  if (!answer.ok) throw new Error(failureText(answer))
+  if (!answer.ok) throw new Error(answer.error)
   return findCharacterMentions(prompt, answer.characters).map(({ id }) => id)
 }
 
@@ -82,15 +82,15 @@ async function captureBrands(canvas: LivingCanvas, promptId: string): Promise<Ru
   const ids = chosenIds(nodes, 'brandId')
   const [id] = ids
   if (!id) return { logoFileNames: [], text: '', ids: [] }
-  if (ids.length > 1) throw new Error(translate('orchestrate.globals.oneBrand'))
+  if (ids.length > 1) throw failure('orchestrate.globals.oneBrand')
 
   const choosing = nodes.filter(({ data }) => data.brandId === id)
   const answer = await bridge.brandStyleEssence(id)
   for (const node of choosing) {
-    if (!answer.ok) refuse(canvas, node, failureText(answer))
+    if (!answer.ok) refuse(canvas, node, answer.error)
     accept(canvas, node)
   }
-  if (!answer.ok) throw new Error(failureText(answer))
+  if (!answer.ok) throw new Error(answer.error)
   return brandContext(
     id,
     answer,
@@ -104,7 +104,7 @@ async function globalBrand({ globals }: LivingCanvas): Promise<RunContext['brand
   const answer = await bridge.brandStyleEssence(brandId)
   if (answer.ok) return brandContext(brandId, answer, brandLogo)
   tellRunNotice(translate('orchestrate.globals.brandFailed'), answer)
-  throw new Error(failureText(answer))
+  throw new Error(answer.error)
 }
 
 function brandContext(
@@ -121,12 +121,12 @@ async function resolveStyleContext(canvas: LivingCanvas, promptId: string): Prom
   const ids = chosenIds(nodes, 'styleId')
   const [id] = ids
   if (!id) return { sheetFileName: null, text: '', id: null }
-  if (ids.length > 1) throw new Error(translate('styleNode.oneStyle'))
+  if (ids.length > 1) throw failure('styleNode.oneStyle')
 
   const node = nodes.find(({ data }) => data.styleId === id)
   const answer = await bridge.getStyle(id)
   const style = answer.ok && isReadyStyle(answer.style) ? answer.style : null
-  if (!style) refuse(canvas, node, answer.ok ? translate('styleNode.notReady') : failureText(answer))
+  if (!style) refuse(canvas, node, answer.ok ? failureSentence('styleNode.notReady') : answer.error)
   accept(canvas, node)
   return { sheetFileName: style.sheetFileName, text: buildStyleLayer(style), id }
 }

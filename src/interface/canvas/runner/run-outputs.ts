@@ -1,10 +1,10 @@
 import { type CanvasNode, type CanvasNodeData, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { PortId } from '#shared/canvas/node-ports.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { GenerationRecord, GenerationStatus } from '#shared/generation/generation-records.ts'
 import { LOCAL_JOB_POLL_ATTEMPTS } from '#shared/generation/generation-rules.ts'
 import type { GenerationSeed } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
-import { translate } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge } from '../new-elements.ts'
 import { resultPlace } from '../rules/result-places.ts'
@@ -88,7 +88,7 @@ function outcomeOf({ status, fileName, error, outputFormat, aspectRatio }: Gener
     fileName,
     outputFormat,
     aspectRatio,
-    error: hasFailed ? error || translate('errors.generationFailed') : null,
+    error: hasFailed ? error || failureSentence('errors.generationFailed') : null,
   }
 }
 

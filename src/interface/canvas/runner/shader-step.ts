@@ -1,7 +1,7 @@
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { sanitizeShaderParams, shaderEffectFor } from '#shared/photo-edit/shader-effects.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { mockupStateOf } from '../recipes/mockup-state.ts'
@@ -28,7 +28,7 @@ export async function renderShaderStep(
     const fileName = await saveShaderResult(input, effect, params, { isStep: true })
     return [{ outputNodeId: node.id, status: 'completed', fileName, error: null }]
   } catch (cause) {
-    canvas.updateNodeData(node, { error: failureText(cause) })
+    canvas.updateNodeData(node, { error: failureWords(cause) })
     return []
   } finally {
     countRenders(canvas, node, -1)

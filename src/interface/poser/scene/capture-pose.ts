@@ -1,6 +1,5 @@
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
 import type { ReposerData } from '#shared/poser/reposer-data.ts'
-import { failureText } from '#interface/base/failure-text.ts'
 import { savedFileExists, savePoseUpload } from '#interface/media/saved-files.ts'
 import { type SeenData, withCamera } from '../pose-camera.ts'
 import { drawPicture, holdPoseRenderer } from './pose-renderer.ts'
@@ -74,7 +73,7 @@ async function savePicture(
       type: 'image/png',
     })
     const answer = await savePoseUpload(file, slot)
-    return answer.ok ? { fileName: answer.fileName } : { fileName: null, failure: failureText(answer) }
+    return answer.ok ? { fileName: answer.fileName } : { fileName: null, failure: answer.error }
   } catch (cause) {
     // The stage says by itself that nothing can be drawn here.
     console.error('[poser]', cause)
