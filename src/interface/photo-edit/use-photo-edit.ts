@@ -1,25 +1,27 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
 import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
-import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import type { PhotoEditRecipe } from './photo-edit-recipes.ts'
 import { usePhotoNotices } from './use-photo-notices.ts'
+import { isMarkedEdit, useVersionWork } from './use-version-work.ts'
 
 const POLL_MS = 1500
 
-// The open photo outlives a visit to another page, with what was marked and set on it.
+// The open photo outlives a visit to another page.
 const history = shallowRef<PhotoEditHistory | null>(null)
-const viewedId = ref<string | null>(null)
-const regions = shallowRef<PhotoEditRegion[]>([])
-const frame = shallowRef<PhotoEditFrame | null>(null)
-const recipe = ref<PhotoEditRecipe | null>(null)
-const shaderParams = shallowRef<ShaderParams>({})
+/** By photo, the version that was chosen last. */
+const viewedIds = shallowReactive(new Map<string, string>())
 const isStarting = ref(false)
-const reusedFrom = ref<string | null>(null)
+
+interface Opening {
+  /** Another file of the photo, for when this one is gone or has outgrown the editor: not just one picture is wanted. */
+  other?: string | undefined
+  /** The photo is open already, and the version that is shown stays. */
+  again?: boolean
+}
 
 /** The photo that the edit page has open, its versions, and what is marked on the one that is shown. */
 export function usePhotoEdit() {
@@ -34,15 +36,24 @@ export function usePhotoEdit() {
     () => history.value?.versions.filter(({ status, fileName }) => status === 'completed' && fileName) ?? [],
   )
   const viewed = computed(
-    () => versions.value.find(({ id }) => id === viewedId.value) ?? versions.value.at(-1) ?? null,
+    () => versions.value.find(({ id }) => id === chosenId()) ?? versions.value.at(-1) ?? null,
   )
+  const work = useVersionWork(history, viewed)
   const busy = computed(() => isStarting.value || processing.value !== undefined)
   const failure = computed(() => {
     const newest = history.value?.versions.at(-1)
     return newest?.status === 'failed' ? newest : null
   })
-  const reusing = computed(() => reusedFrom.value !== null)
+  const reusing = computed(() => work.reusedFrom.value !== null)
   const reusable = computed(() => reusing.value || isMarkedEdit(viewed.value))
+
+  function chosenId(): string | undefined {
+    return history.value ? viewedIds.get(history.value.id) : undefined
+  }
+
+  function view(versionId: string | null | undefined): void {
+    if (history.value && versionId) viewedIds.set(history.value.id, versionId)
+  }
 
   function applyHistory(next: PhotoEditHistory): void {
     const awaited = processing.value?.id
@@ -50,16 +61,12 @@ export function usePhotoEdit() {
     if (awaited) viewIfCompleted(awaited)
   }
 
-  /** What failed changes neither view nor marks, so that it can be corrected and tried again. */
+  /** What failed changes nothing, so that it can be corrected and tried again. */
   function viewIfCompleted(id: string): void {
-    const version = history.value?.versions.find((known) => known.id === id)
-    if (version?.status !== 'completed') return
-    viewedId.value = id
-    clearMarks()
+    if (history.value?.versions.find((known) => known.id === id)?.status === 'completed') view(id)
   }
 
-  /** All files of an edit lead to it: the `other` one opens when this one is gone or has outgrown the editor. */
-  async function open(fileName: string, keepMarks = false, other = ''): Promise<void> {
+  async function open(fileName: string, { other, again = false }: Opening = {}): Promise<void> {
     turn += 1
     const asked = turn
     loading.value = true
@@ -71,26 +78,22 @@ export function usePhotoEdit() {
       const isSame = history.value?.id === answer.history.id
       const wasProcessing = isSame && processing.value !== undefined
       applyHistory(answer.history)
-      if (!isSame || (!keepMarks && !wasProcessing)) {
-        clearMarks()
-        reusedFrom.value = null
-        viewedId.value = answer.history.versions.find((version) => version.fileName === fileName)?.id ?? null
-      }
-      showWorkUnderway()
+      if (processing.value) view(processing.value.parentVersionId)
+      else if (!isSame || (!again && !wasProcessing)) viewOpened(fileName, Boolean(other))
     } catch (error) {
       if (turn !== asked) return
-      if (other && other !== fileName) return await open(other, keepMarks)
+      if (other && other !== fileName) return await open(other, { other, again })
       report(error, translate('photoEdit.openFailed'))
     } finally {
       if (turn === asked) loading.value = false
     }
   }
 
-  /** The photo that is worked on, with its marks. */
-  function showWorkUnderway(): void {
-    if (!processing.value) return
-    viewedId.value = processing.value.parentVersionId
-    loadMarks(processing.value)
+  /** Whoever wants the photo finds it where something waits to be finished. */
+  function viewOpened(fileName: string, isWhole: boolean): void {
+    const places = isWhole ? [chosenId(), failure.value?.parentVersionId] : []
+    const begun = places.find((id) => id && work.isBegun(id))
+    view(begun ?? versions.value.find((version) => version.fileName === fileName)?.id)
   }
 
   // The version may be in work since an earlier visit.
@@ -115,6 +118,7 @@ export function usePhotoEdit() {
 
   /** Answers whether it has begun. */
   async function start(
+    order: (orderId: string) => void,
     send: (request: PhotoEditVersionRequest, base: PhotoEditVersion) => Promise<PhotoEditHistoryAnswer>,
   ): Promise<boolean> {
     const editId = history.value?.id
@@ -122,6 +126,7 @@ export function usePhotoEdit() {
     if (!editId || !base || busy.value) return false
     isStarting.value = true
     const requestId = crypto.randomUUID()
+    order(requestId)
     try {
       const answer = await send({ editId, parentVersionId: base.id, requestId }, base)
       if (!answer.ok) throw new Error(answer.error)
@@ -136,16 +141,14 @@ export function usePhotoEdit() {
       return false
     } finally {
       isStarting.value = false
-      reusedFrom.value = null
     }
   }
 
   return {
     history,
-    regions,
-    frame,
-    recipe,
-    shaderParams,
+    regions: work.regions,
+    frame: work.frame,
+    recipe: work.recipe,
     loading,
     viewed,
     versions,
@@ -155,43 +158,35 @@ export function usePhotoEdit() {
     reusable,
     open,
     selectVersion(id: string): void {
-      if (busy.value || id === viewed.value?.id) return
-      viewedId.value = id
-      clearMarks()
-      reusedFrom.value = null
+      if (!busy.value) view(id)
     },
-    close(): void {
-      history.value = null
-      viewedId.value = null
-      clearMarks()
-      reusedFrom.value = null
-    },
+    close: () => void (history.value = null),
     /** The same marks on the same photo once more, to be changed and tried again. */
     toggleReuse(): void {
       if (busy.value) return
       const edit = viewed.value
-      if (reusedFrom.value) {
-        viewedId.value = reusedFrom.value
-        reusedFrom.value = null
-        clearMarks()
-      } else if (edit && isMarkedEdit(edit)) {
-        viewedId.value = edit.parentVersionId
-        reusedFrom.value = edit.id
-        loadMarks(edit)
+      const reusedFrom = work.reusedFrom.value
+      if (reusedFrom) {
+        work.stopReusing()
+        view(reusedFrom)
+      } else if (edit?.parentVersionId && isMarkedEdit(edit)) {
+        work.reuseMarksOf(edit, edit.parentVersionId)
+        view(edit.parentVersionId)
       }
     },
     generate: (modelId: string) =>
-      start((request) =>
+      start(work.orderMarks, (request) =>
         bridge.startPhotoEdit({
           ...request,
           modelId,
-          regions: copyOf(regions.value),
-          frame: copyOf(frame.value),
+          regions: copyOf(work.regions.value),
+          frame: copyOf(work.frame.value),
         }),
       ),
-    runTool: (tool: string) => start((request) => bridge.runPhotoEditTool({ ...request, tool })),
+    runTool: (tool: string) =>
+      start(work.orderRecipe, (request) => bridge.runPhotoEditTool({ ...request, tool })),
     applyShader: (tool: string, effect: ShaderEffect, params: ShaderParams) =>
-      start(async (request, { fileName }) => {
+      start(work.orderRecipe, async (request, { fileName }) => {
         // Only who applies an effect needs the renderer.
         const { saveShaderResult } = await import('./effects/shader-results.ts')
         const saved = await saveShaderResult(fileName ?? '', effect, params)
@@ -201,20 +196,6 @@ export function usePhotoEdit() {
 }
 
 export type PhotoEdit = ReturnType<typeof usePhotoEdit>
-
-function isMarkedEdit(version: PhotoEditVersion | null): boolean {
-  return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
-}
-
-function loadMarks(version: PhotoEditVersion): void {
-  regions.value = copyOf(version.regions)
-  frame.value = copyOf(version.frame)
-}
-
-function clearMarks(): void {
-  regions.value = []
-  frame.value = null
-}
 
 function copyOf<T>(value: T): T {
   return JSON.parse(JSON.stringify(value))

@@ -96,7 +96,7 @@ export function getPhotoEditVersion(id: string): PhotoEditVersion | null {
   return row ? versionDto(row) : null
 }
 
-/** The photos edited last, the newest first. Those that were only opened don't count. */
+/** The photos edited last, the newest first. Those that were only opened don't count; what failed leads back to its words. */
 export function listPhotoEditSummaries(limit: number): PhotoEditSummary[] {
   return statement(
     `SELECT edit.id, edit.source_file_name, edit.updated_at,
@@ -106,7 +106,7 @@ export function listPhotoEditSummaries(limit: number): PhotoEditSummary[] {
        SUM(version.status = 'completed' AND version.parent_version_id IS NOT NULL) AS edits,
        MAX(version.status = 'processing') AS processing
      FROM photo_edits edit JOIN photo_edit_versions version ON version.edit_id = edit.id
-     GROUP BY edit.id HAVING edits > 0 OR processing
+     GROUP BY edit.id HAVING COUNT(version.parent_version_id) > 0
      ORDER BY edit.updated_at DESC, edit.rowid DESC LIMIT ?`,
   )
     .all(limit)

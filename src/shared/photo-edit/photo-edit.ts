@@ -215,6 +215,14 @@ function groupInstruction(first: PhotoEditRegion | undefined, frame: PhotoEditFr
   throw new Error('Invalid region instruction.')
 }
 
+/** As somebody typed them: without the words that stand in where there were none. */
+export function typedPhotoEditRegions(regions: readonly PhotoEditRegion[]): PhotoEditRegion[] {
+  const standIns = [PLACE_REFERENCE_INSTRUCTION, PHOTO_EDIT_EXPAND_INSTRUCTION]
+  return regions.map((region) =>
+    standIns.includes(region.instruction) ? { ...region, instruction: '' } : region,
+  )
+}
+
 /** The numbered edits of a request, in the order of their numbers. */
 export function photoEditGroups(regions: readonly PhotoEditRegion[]): PhotoEditGroup[] {
   const groups = new Map<number, PhotoEditGroup>()

@@ -53,7 +53,7 @@ test('a photo has one history, in which one edit runs at a time', () => {
   assert.equal(reservePhotoEditVersion(request).fresh, false)
 })
 
-test('recent edits show the newest result; a photo that was only opened is none', () => {
+test('recent edits show the newest result, or the photo whose first edit failed; one that was only opened is none', () => {
   const photo = openPhotoEditHistory('recent.png')
   const request = { editId: photo.id, parentVersionId: rootOf(photo) }
   const summary = () => {
@@ -64,7 +64,7 @@ test('recent edits show the newest result; a photo that was only opened is none'
   reservePhotoEditVersion({ ...request, requestId: 'recent-1' })
   assert.deepEqual(summary(), ['recent.png', 0, true])
   finishPhotoEditVersion('recent-1', { error: 'No' })
-  assert.equal(summary(), undefined)
+  assert.deepEqual(summary(), ['recent.png', 0, false])
   for (const id of ['recent-2', 'recent-3']) {
     reservePhotoEditVersion({ ...request, requestId: id })
     finishPhotoEditVersion(id, result(`${id}.png`))

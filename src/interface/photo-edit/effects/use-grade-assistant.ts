@@ -1,66 +1,91 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, shallowReactive, watch } from 'vue'
 import { GRADE_HISTORY_LIMIT } from '#shared/photo-edit/color-grade.ts'
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { failureText } from '#interface/base/use-notify.ts'
 import { bridge } from '#interface/bridge.ts'
 
-interface Grade {
-  /** The photo's name in the library; empty while none is chosen. */
-  fileName: () => string
-  params: () => ShaderParams
-  update: (params: ShaderParams) => void
+/** They last: an answer may come when what was graded has left the screen. */
+export interface GradedSettings {
+  read: () => ShaderParams
+  merge: (changes: ShaderParams) => void
 }
 
-/** Wishes for the look of one photo. What was wished before goes along with each new one. */
-export function useGradeAssistant({ fileName, params, update }: Grade) {
-  const wish = ref('')
-  const asking = ref(false)
-  const failure = ref('')
-  const note = ref('')
-  const beforeAnswer = shallowRef<ShaderParams>()
-  let history: string[] = []
+export interface Grade {
+  /** What is graded, by its id. Its wishes wait there while something else is shown. */
+  place: string
+  /** The photo's name in the library; empty while none is chosen. */
+  fileName: string
+  settings: GradedSettings
+}
 
-  const canAsk = computed(() => Boolean(fileName() && wish.value.trim()) && !asking.value)
-  const canUndo = computed(() => beforeAnswer.value !== undefined)
+/** The wishes for the look of one photo, and what came of them. */
+interface Talk {
+  fileName: string
+  wish: string
+  asking: boolean
+  failure: string
+  note: string
+  beforeAnswer: ShaderParams | null
+  /** What was wished before goes along with each new one. */
+  history: string[]
+}
 
-  watch(fileName, () => {
-    history = []
-    note.value = ''
-    beforeAnswer.value = undefined
-  })
+const NOTHING_SAID = { note: '', beforeAnswer: null, history: [] }
+const talks = new Map<string, Talk>()
+
+function talkAbout(place: string): Talk {
+  const talk =
+    talks.get(place) ??
+    shallowReactive<Talk>({ fileName: '', wish: '', asking: false, failure: '', ...NOTHING_SAID })
+  talks.set(place, talk)
+  return talk
+}
+
+export function useGradeAssistant(grade: Readonly<Grade>) {
+  const talk = computed(() => talkAbout(grade.place))
+  const canAsk = computed(() => Boolean(grade.fileName && talk.value.wish.trim()) && !talk.value.asking)
+
+  watch(
+    [talk, () => grade.fileName],
+    ([current, fileName]) => {
+      if (current.fileName !== fileName) Object.assign(current, { fileName, ...NOTHING_SAID })
+    },
+    { immediate: true },
+  )
 
   async function ask(): Promise<void> {
     if (!canAsk.value) return
-    asking.value = true
-    failure.value = ''
-    const [photo, prompt] = [fileName(), wish.value.trim()]
+    const { fileName, settings } = grade
+    const asked = talk.value
+    asked.asking = true
+    asked.failure = ''
+    const prompt = asked.wish.trim()
     try {
       const answer = await bridge.suggestGrade({
-        fileName: photo,
+        fileName,
         prompt,
-        history: [...history],
-        params: { ...params() },
+        history: [...asked.history],
+        params: { ...settings.read() },
       })
       if (!answer.ok) throw new Error(answer.error)
       // It was meant for a photo that is no longer here.
-      if (fileName() !== photo) return
-      beforeAnswer.value = { ...params() }
-      history = [...history, prompt].slice(-GRADE_HISTORY_LIMIT)
-      note.value = answer.note
-      wish.value = ''
-      update(answer.params)
+      if (asked.fileName !== fileName) return
+      asked.beforeAnswer = { ...settings.read() }
+      asked.history = [...asked.history, prompt].slice(-GRADE_HISTORY_LIMIT)
+      asked.note = answer.note
+      asked.wish = ''
+      settings.merge(answer.params)
     } catch (cause) {
-      failure.value = failureText(cause)
+      asked.failure = failureText(cause)
     } finally {
-      asking.value = false
+      asked.asking = false
     }
   }
 
   function undo(): void {
-    if (beforeAnswer.value) update(beforeAnswer.value)
-    beforeAnswer.value = undefined
-    note.value = ''
+    if (talk.value.beforeAnswer) grade.settings.merge(talk.value.beforeAnswer)
+    Object.assign(talk.value, { beforeAnswer: null, note: '' })
   }
 
-  return { wish, asking, failure, note, canAsk, canUndo, ask, undo }
+  return { talk, canAsk, ask, undo }
 }
