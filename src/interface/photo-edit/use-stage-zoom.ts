@@ -9,8 +9,7 @@ import {
   type StageView,
   zoomAbout,
 } from './stage-geometry.ts'
-import { isTextField } from '#interface/base/text-field.ts'
-import { isPopupOpen } from '#interface/base/use-escape.ts'
+import { useScreenKeys } from '#interface/base/use-screen-keys.ts'
 
 const ZOOM_STEP = 1.5
 const WHEEL_SPEED = 0.01
@@ -49,16 +48,19 @@ export function useStageZoom(container: Ref<HTMLElement | null>, area: Ref<Size>
     { passive: false },
   )
 
-  useEventListener(window, 'keydown', (event) => {
-    if (event.code !== 'Space' || isTextField(event.target) || isPopupOpen()) return
-    // Neither scrolls the page nor presses the button that has the focus.
-    event.preventDefault()
-    spaceHeld.value = true
-  })
-  useEventListener(window, 'keyup', (event) => {
-    if (event.code === 'Space') spaceHeld.value = false
-  })
-  useEventListener(window, 'blur', () => (spaceHeld.value = false))
+  useScreenKeys(
+    (event) => {
+      if (event.key !== ' ') return
+      // Neither scrolls the page nor presses the button that was clicked last.
+      event.preventDefault()
+      spaceHeld.value = true
+    },
+    {
+      release: (event) => {
+        if (!('key' in event) || event.key === ' ') spaceHeld.value = false
+      },
+    },
+  )
 
   let drag: { pointerId: number; from: Point; pan: Point } | null = null
   /** Answers whether the press moves the canvas: then it does nothing else. */
