@@ -15,6 +15,23 @@ const media = join(dataFolder, 'media')
 const findEffect = () =>
   readdirSync(media).find((name) => name.startsWith('shader-')) ?? assert.fail('There is no effect.')
 
+/** Pulls the pointer over the photo, in parts of its size, and keeps it pressed. */
+async function hold(from: number, to: number): Promise<void> {
+  const shown = page.getByRole('img', { name: 'Photo editor' })
+  const { x, y, width, height } = (await shown.boundingBox()) ?? assert.fail('The photo has no place.')
+  await page.mouse.move(x + width * from, y + height * from)
+  await page.mouse.down()
+  await page.mouse.move(x + width * to, y + height * to, { steps: 4 })
+}
+
+async function mark(from: number, to: number, words: string): Promise<void> {
+  await hold(from, to)
+  await page.mouse.up()
+  // The words go where the user has just drawn.
+  await page.keyboard.type(words)
+  await button(new RegExp(`^\\d ${words}`)).waitFor()
+}
+
 test('a photo is changed where it was marked, and every version stays', async () => {
   const photo = await sharp({ create: { width: 800, height: 600, channels: 3, background: '#7fb3d5' } })
     .png()
@@ -24,17 +41,8 @@ test('a photo is changed where it was marked, and every version stays', async ()
     .locator('input[type=file]')
     .first()
     .setInputFiles({ name: 'sky.png', mimeType: 'image/png', buffer: photo })
-  const shown = page.getByRole('img', { name: 'Photo editor' })
-  await shown.waitFor()
-
-  const { x, y, width, height } = (await shown.boundingBox()) ?? assert.fail('The photo has no place.')
-  await page.mouse.move(x + width * 0.2, y + height * 0.2)
-  await page.mouse.down()
-  await page.mouse.move(x + width * 0.5, y + height * 0.6, { steps: 4 })
-  await page.mouse.up()
-  // The words go where the user has just drawn.
-  await page.keyboard.type('A red kite')
-  await button(/^1 A red kite/).waitFor()
+  await page.getByRole('img', { name: 'Photo editor' }).waitFor()
+  await mark(0.2, 0.5, 'A red kite')
   assert.deepEqual(await accessibilityProblems(page), [])
   await button('Edit photo').click()
   await versions.getByText('2 / 2').waitFor()
@@ -42,14 +50,7 @@ test('a photo is changed where it was marked, and every version stays', async ()
 })
 
 test('Escape gives up a drag, and a region deleted while it is held takes only its own words along', async () => {
-  const shown = page.getByRole('img', { name: 'Photo editor' })
-  const { x, y, width, height } = (await shown.boundingBox()) ?? assert.fail('The photo has no place.')
   const marked = page.getByRole('button', { name: /^Region \d$/ })
-  async function hold(from: number, to: number): Promise<void> {
-    await page.mouse.move(x + width * from, y + height * from)
-    await page.mouse.down()
-    await page.mouse.move(x + width * to, y + height * to, { steps: 4 })
-  }
   await hold(0.1, 0.3)
   await page.keyboard.press('Escape')
   await page.mouse.up()
@@ -59,10 +60,7 @@ test('Escape gives up a drag, and a region deleted while it is held takes only i
     [0.1, 'A kite'],
     [0.6, 'A boat'],
   ] as const) {
-    await hold(from, from + 0.2)
-    await page.mouse.up()
-    await page.keyboard.type(words)
-    await button(new RegExp(words)).waitFor()
+    await mark(from, from + 0.2, words)
     await page.keyboard.press('Escape')
   }
   const before = await marked.first().boundingBox()
@@ -72,12 +70,39 @@ test('Escape gives up a drag, and a region deleted while it is held takes only i
   assert.deepEqual(await marked.first().boundingBox(), before)
   await hold(0.2, 0.4)
   await page.keyboard.press('Delete')
-  await page.mouse.move(x + width * 0.5, y + height * 0.5)
+  await page.mouse.move(0, 0)
   await page.mouse.up()
   await button(/A kite/).waitFor({ state: 'detached' })
   await button(/A boat/).click()
   await page.keyboard.press('Delete')
   await marked.waitFor({ state: 'detached' })
+})
+
+test('what was marked waits on its version while others are compared, and when its edit has failed elsewhere', async () => {
+  await mark(0.6, 0.8, 'A boat')
+  await page.keyboard.press('Escape')
+  await button('Select AI model').click()
+  await page.getByRole('listbox').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('Escape')
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
+  await versions.getByText('2 / 2').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await versions.getByText('1 / 2').waitFor()
+  assert.equal(await button(/A boat/).count(), 0)
+  await page.keyboard.press('ArrowRight')
+
+  services.openRouter.answerOnce('POST /api/v1/images', {
+    status: 402,
+    body: { error: { message: 'No credit' } },
+  })
+  await button('Edit photo').click()
+  await button('Choose another photo').click()
+  await button(/^ref-.* [AP]M$/).click()
+  await page.getByRole('alert').getByText('No credit').waitFor()
+  await button(/A boat/).click()
+  await page.keyboard.press('Delete')
+  await button(/A boat/).waitFor({ state: 'detached' })
 })
 
 test('an effect that is being tried becomes a version, and the arrow keys lead back', async () => {
