@@ -22,5 +22,6 @@ export function characterMentions(
     })),
     selectedId,
     select,
+    isSpoken: true,
   }
 }

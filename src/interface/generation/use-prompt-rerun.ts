@@ -2,8 +2,8 @@ import { type Ref, shallowRef } from 'vue'
 
 /** A prompt with its settings, on its way to the prompt box of the start page. */
 export interface PromptRerun {
-  /** With its mention tokens. */
-  prompt: string
+  /** With its mention tokens. Without it, what waits in the box stays. */
+  prompt?: string
   aspectRatio?: string
   generations?: number
   modelId?: string
@@ -24,7 +24,9 @@ export function usePromptRerun(): {
   return {
     pendingPromptRerun,
     queuePromptRerun: (rerun) => {
-      pendingPromptRerun.value = rerun
+      // A prompt that was given back may still wait there.
+      const waiting = rerun.prompt === undefined ? pendingPromptRerun.value : null
+      pendingPromptRerun.value = { ...waiting, ...rerun }
     },
   }
 }

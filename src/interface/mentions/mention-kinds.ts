@@ -14,6 +14,8 @@ export interface MentionKind {
   /** The chosen item. The mention field and the pickers around it share the choice. */
   selectedId: string | null
   select: (id: string | null) => void
+  /** What is named belongs to the sentence: a model reads the full name there. Otherwise the mention only chooses. */
+  isSpoken?: boolean
 }
 
 export interface MentionItem {
@@ -30,7 +32,11 @@ export function itemToken(kind: MentionKind, item: MentionItem): string | null {
   return name ? mentionTokenText(kind.trigger, name) : null
 }
 
+export function selectedItem({ items, selectedId }: MentionKind): MentionItem | undefined {
+  return items.find(({ id }) => id === selectedId)
+}
+
 export function selectedToken(kind: MentionKind): string | null {
-  const item = kind.items.find(({ id }) => id === kind.selectedId)
+  const item = selectedItem(kind)
   return item ? itemToken(kind, item) : null
 }

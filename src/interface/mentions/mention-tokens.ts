@@ -116,17 +116,39 @@ export function widenRangeBySpace(text: string, { start, end }: MentionRange): M
 
 /** The text without these mentions, and without one space beside each. */
 export function removeMentionRanges(text: string, ranges: readonly MentionRange[]): string {
-  const rest = replaceRanges(text, joinRanges(ranges.map((range) => widenRangeBySpace(text, range))), '')
-  // The comma behind a mention would now lead its line.
-  return ranges.length > 0 ? rest.replaceAll(/^[ \t]*[,;][ \t]*/gm, '') : rest
+  const rest = replaceRanges(text, joinRanges(ranges.map((range) => widenRangeBySpace(text, range))))
+  return ranges.length > 0 ? withoutLeadingCommas(rest) : rest
 }
 
-/** The ranges must not overlap. */
-export function replaceRanges(text: string, ranges: readonly MentionRange[], replacement: string): string {
+/** The comma behind a mention that was taken out would lead its line. */
+function withoutLeadingCommas(text: string): string {
+  return text.replaceAll(/^[ \t]*[,;][ \t]*/gm, '')
+}
+
+/** The text as a model reads it: names where somebody is spoken of, and nothing of the other mentions. */
+export function spellOutMentions(
+  text: string,
+  spoken: readonly (MentionRange & { name: string })[],
+  others: readonly MentionRange[],
+): string {
+  const rest = removeMentionRanges(text, [...spoken, ...others])
+  // Mentions alone ask for nothing yet.
+  if (spoken.length === 0 || !rest.trim()) return rest
+  const silent = joinRanges(others.map((range) => widenRangeBySpace(text, range)))
+  const spelledOut = replaceRanges(text, [...spoken, ...silent.map((range) => ({ ...range, name: '' }))])
+  return others.length > 0 ? withoutLeadingCommas(spelledOut) : spelledOut
+}
+
+/** The ranges must not overlap. Each may bring a text of its own. */
+export function replaceRanges(
+  text: string,
+  ranges: readonly (MentionRange & { name?: string })[],
+  replacement = '',
+): string {
   let result = ''
   let position = 0
-  for (const { start, end } of ranges.toSorted(byStart)) {
-    result += text.slice(position, start) + replacement
+  for (const { start, end, name = replacement } of ranges.toSorted(byStart)) {
+    result += text.slice(position, start) + name
     position = end
   }
   return result + text.slice(position)

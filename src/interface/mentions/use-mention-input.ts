@@ -3,7 +3,7 @@ import { completeDeletion, guardMentionEdit, widenSelection } from './mention-ed
 import type { MentionRange } from './mention-tokens.ts'
 import { type MentionTextOptions, useMentionText } from './use-mention-text.ts'
 
-export interface MentionInputOptions extends Pick<MentionTextOptions, 'text' | 'kinds'> {
+export interface MentionInputOptions extends Pick<MentionTextOptions, 'text' | 'memory' | 'kinds'> {
   /** Gets what is typed before the field does. True keeps it from the field. */
   intercept: (inserted: string) => boolean
   /** An earlier or later state of the text is back, with this selection. */
@@ -15,10 +15,10 @@ export interface MentionInputOptions extends Pick<MentionTextOptions, 'text' | '
 /** What the keyboard, the clipboard and an input method do to a text area whose mentions stay whole. */
 export function useMentionInput(
   field: Readonly<Ref<HTMLTextAreaElement | null>>,
-  { text: initialText, kinds, intercept, travelled, revealCaret }: MentionInputOptions,
+  { text: initialText, memory, kinds, intercept, travelled, revealCaret }: MentionInputOptions,
 ) {
   const selection = shallowRef<MentionRange>({ start: 0, end: 0 })
-  const mentions = useMentionText({ text: initialText, kinds, selection: () => selection.value })
+  const mentions = useMentionText({ text: initialText, memory, kinds, selection: () => selection.value })
   const { text, groups } = mentions
 
   // Only a changed value is written: writing moves the caret.
@@ -64,6 +64,8 @@ export function useMentionInput(
 
   const listeners = {
     beforeinput(event: InputEvent) {
+      // The browser asks also where nothing can be typed.
+      if (field.value?.readOnly) return event.preventDefault()
       readSelection()
       const { inputType } = event
       if (inputType === 'historyUndo' || inputType === 'historyRedo') {

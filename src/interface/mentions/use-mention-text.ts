@@ -1,6 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { createEditHistory } from '#interface/base/edit-history.ts'
-import { itemToken, type MentionItem, type MentionKind, selectedToken } from './mention-kinds.ts'
+import {
+  itemToken,
+  type MentionItem,
+  type MentionKind,
+  selectedItem,
+  selectedToken,
+} from './mention-kinds.ts'
 import {
   findTokenRanges,
   insertMention,
@@ -13,6 +19,7 @@ import {
   resolveTokenRanges,
   segmentMentions,
   shiftTrackedRanges,
+  spellOutMentions,
   type TrackedRange,
 } from './mention-tokens.ts'
 
@@ -22,7 +29,7 @@ interface Mention extends TrackedRange {
   kind: KindKey
 }
 
-type Choices = Map<KindKey, { id: string | null; token: string | null }>
+type Choices = Map<KindKey, { id: string | null; token: string | null; name: string }>
 
 interface TextState {
   text: string
@@ -31,8 +38,24 @@ interface TextState {
   selection: MentionRange
 }
 
+export type MentionMemory = ReturnType<typeof createMentionMemory>
+
+/** What a field knows of its text beside the words. It can outlive the field, like the text itself. */
+export function createMentionMemory() {
+  return {
+    text: ref(''),
+    /** Followed through every edit: the text alone wouldn't tell "Anna" from the beginning of "Anna K". */
+    mentions: shallowRef<readonly Mention[]>([]),
+    history: createEditHistory<TextState>(),
+    /** What the mentions stand for. Null before the first field. */
+    choices: shallowRef<Choices | null>(null),
+  }
+}
+
 export interface MentionTextOptions {
   text: string
+  /** Of an earlier field with the same text. */
+  memory?: MentionMemory | undefined
   kinds: () => readonly MentionKind[]
   /** What is selected in the field before a change, for the way back. */
   selection: () => MentionRange
@@ -42,12 +65,13 @@ export interface MentionTextOptions {
  * A text with mentions. A mention that the user writes or deletes changes the choice of its kind; a choice made
  * elsewhere rewrites its mention.
  */
-export function useMentionText({ text: initialText, kinds, selection }: MentionTextOptions) {
-  const text = ref(initialText)
-  /** Followed through every edit: the text alone wouldn't tell "Anna" from the beginning of "Anna K". */
-  const mentions = shallowRef<readonly Mention[]>([])
-  const history = createEditHistory<TextState>()
-  let choices = currentChoices()
+export function useMentionText({
+  text: initialText,
+  memory = createMentionMemory(),
+  kinds,
+  selection,
+}: MentionTextOptions) {
+  const { text, mentions, history, choices } = memory
   /** The kinds whose choice stood in the text before an input method began. Null while none is at work. */
   let mentionedBeforeComposing: Set<KindKey> | null = null
 
@@ -56,15 +80,38 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   )
   const groups = computed(() => kinds().flatMap(groupsOf))
   const segments = computed(() => segmentMentions(text.value, groups.value))
-  const cleanPrompt = computed(() =>
-    removeMentionRanges(
+  const cleanPrompt = computed(() => {
+    const names = new Map(kinds().flatMap((kind) => (kind.isSpoken ? [[kind.key, nameOf(kind)]] : [])))
+    const found = groups.value.flatMap(({ kind, resolved, ranges }) =>
+      ranges.map((range) => ({ ...range, name: (resolved && names.get(kind as KindKey)) || '' })),
+    )
+    return spellOutMentions(
       text.value,
-      groups.value.flatMap(({ ranges }) => ranges),
-    ),
-  )
+      found.filter(({ name }) => name),
+      found.filter(({ name }) => !name),
+    )
+  })
 
-  trackSelected()
+  if (choices.value) takeUp(choices.value)
+  else begin()
   watch(() => JSON.stringify([...currentChoices()]), followChoices)
+
+  function begin(): void {
+    text.value = initialText
+    choices.value = currentChoices()
+    trackSelected()
+  }
+
+  /** Text and choices may have changed since the last field was there. */
+  function takeUp(earlier: Choices): void {
+    replace(initialText)
+    for (const [key, { token }] of earlier) {
+      const tokens = [token ?? '', ...(itemTokens.value.get(key) ?? [])]
+      const tracked = mentions.value.filter(({ kind }) => kind === key)
+      if (token) track(key, token, resolveTokenRanges(text.value, tokens, tracked).get(token) ?? [])
+    }
+    followChoices()
+  }
 
   function groupsOf(kind: MentionKind): MentionRangeGroup[] {
     return [
@@ -165,18 +212,27 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
 
   /** Another choice, another name or another language: the mentions are written anew. */
   function followChoices(): void {
-    const before = choices
-    choices = currentChoices()
-    const rewritten = [...before].filter(([key, { token }]) => token && token !== choices.get(key)?.token)
+    const before = choices.value ?? new Map()
     const state = currentState()
+    const now = currentChoices()
+    choices.value = now
+    const rewritten = [...before].filter(([key, { token }]) => token && token !== now.get(key)?.token)
     const original = text.value
-    for (const [key, { token }] of rewritten) {
-      if (token) rewriteMentions(key, token, choices.get(key)?.token ?? null)
+    for (const [key, { id, token, name }] of rewritten) {
+      const current = now.get(key)?.token ?? null
+      // Whoever was deleted is still spoken of.
+      if (current === null && !isThere(key, id))
+        moveTo(replaceRanges(text.value, trackedRanges(key, token), name))
+      else rewriteMentions(key, token, current)
     }
     trackSelected()
     if (text.value !== original) history.record(state)
-    // Earlier texts name the same item in a way that is no longer understood.
-    if (rewritten.some(([key, { id }]) => id === choices.get(key)?.id)) history.forget()
+    // Earlier texts name an item in a way that is no longer understood.
+    if (rewritten.some(([key, { id }]) => id === now.get(key)?.id || !isThere(key, id))) history.forget()
+  }
+
+  function isThere(key: KindKey, id: string | null): boolean {
+    return kinds().some((kind) => kind.key === key && kind.items.some((item) => item.id === id))
   }
 
   function rewriteMentions(kind: KindKey, token: string, current: string | null): void {
@@ -192,7 +248,12 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
   }
 
   function currentChoices(): Choices {
-    return new Map(kinds().map((kind) => [kind.key, { id: kind.selectedId, token: selectedToken(kind) }]))
+    return new Map(
+      kinds().map((kind) => [
+        kind.key,
+        { id: kind.selectedId, token: selectedToken(kind), name: nameOf(kind) },
+      ]),
+    )
   }
 
   /** Writes the item's mention over the target and chooses it. Gives the caret's new place. */
@@ -213,18 +274,17 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
     return inserted.caret
   }
 
-  /** The chosen items' mentions that stand in the text, in the order of the kinds. */
-  function presentTokens(): string[] {
-    const mentioned = mentionedKinds()
-    return kinds().flatMap((kind) => (mentioned.has(kind.key) ? (selectedToken(kind) ?? []) : []))
-  }
-
   function remember(step?: string): void {
     history.record(currentState(), step)
   }
 
   function currentState(): TextState {
-    return { text: text.value, mentions: mentions.value, choices, selection: selection() }
+    return {
+      text: text.value,
+      mentions: mentions.value,
+      choices: choices.value ?? new Map(),
+      selection: selection(),
+    }
   }
 
   /** Gives what was selected then, or null at the end of the way. The choices come back with the text. */
@@ -248,10 +308,13 @@ export function useMentionText({ text: initialText, kinds, selection }: MentionT
     endComposing,
     replace,
     mention,
-    presentTokens,
     undo: () => travel('undo'),
     redo: () => travel('redo'),
   }
+}
+
+function nameOf(kind: MentionKind): string {
+  return (selectedItem(kind)?.label ?? '').replaceAll(/\s+/g, ' ').trim()
 }
 
 function sameRanges(a: readonly MentionRange[], b: readonly MentionRange[]): boolean {

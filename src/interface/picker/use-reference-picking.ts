@@ -21,6 +21,8 @@ export interface ReferencePickingEvents {
   logoFile: (file: File) => void
   /** The one image that was wanted is chosen. */
   done: () => void
+  /** New files are being taken in. Tells whether all of them could be. */
+  uploading: (saving: Promise<boolean>) => void
   /** New files are in the library. */
   uploaded: () => void
 }
@@ -97,23 +99,28 @@ export function useReferencePicking(
       events.done()
       return
     }
-    await whileBusy(() => saveUploads(taken))
+    await whileBusy(async () => {
+      const saving = saveUploads(taken)
+      events.uploading(saving)
+      await saving
+    })
   }
 
-  async function saveUploads(files: readonly File[]): Promise<void> {
+  async function saveUploads(files: readonly File[]): Promise<boolean> {
     const saved: { fileName: string; logoSvgFileName?: string }[] = isLogo.value
       ? await saveAll(files, media.saveLogoUpload)
       : await saveAll(files, media.saveReferenceUpload)
     const [first] = saved
-    if (!first) return
+    if (!first) return false
     events.uploaded()
-    if (!single.value) {
+    if (single.value) {
+      const { fileName, logoSvgFileName = null } = first
+      if (isLogo.value) events.logoMetadata({ fileName, logoSvgFileName })
+      chooseOnly(fileName)
+    } else {
       add(saved.map(({ fileName }) => fileName))
-      return
     }
-    const { fileName, logoSvgFileName = null } = first
-    if (isLogo.value) events.logoMetadata({ fileName, logoSvgFileName })
-    chooseOnly(fileName)
+    return saved.length === files.length
   }
 
   /** A failure leaves everything as it was. */

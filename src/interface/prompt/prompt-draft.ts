@@ -1,18 +1,26 @@
-import { ref } from 'vue'
-import { useEnrichPrompt } from './use-enrich-prompt.ts'
+import { computed, ref, shallowRef } from 'vue'
+import { createMentionMemory } from '#interface/mentions/use-mention-text.ts'
 
 /** What is being written in a prompt box, and what still goes on with it. */
 export function createPromptDraft() {
+  /** The enrichment that the text waits for. */
+  const enrichment = shallowRef<symbol | null>(null)
   return {
     /** With its mentions. */
     text: ref(''),
+    mentions: createMentionMemory(),
     /** Images that the user has added. */
     references: ref<string[]>([]),
-    enriching: ref(false),
-    preparingBrand: ref(false),
+    /** Those that are still being saved. Each tells whether it could be kept. */
+    arriving: shallowRef<readonly Promise<boolean>[]>([]),
+    enrichment,
+    enriching: computed(() => enrichment.value !== null),
+    /** Whether the text went through an enrichment since it was last replaced. */
+    enriched: ref(false),
+    /** Generate was clicked, and what belongs to the order is still on its way. */
+    preparing: ref(false),
     /** Why the last of these failed. */
     error: ref<string | null>(null),
-    ...useEnrichPrompt(),
   }
 }
 

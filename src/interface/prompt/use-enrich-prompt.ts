@@ -1,26 +1,7 @@
-import { ref } from 'vue'
-import type { EnrichPromptOptions, ImageAttachment } from '#bridge/openrouter.ts'
+import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
-
-/** Has a language model make a full brief of a short prompt. */
-export function useEnrichPrompt() {
-  /** Whether it has succeeded since the owner last set it back. */
-  const enriched = ref(false)
-
-  async function enrichPrompt(
-    prompt: string,
-    attachments: ImageAttachment[] = [],
-    options?: EnrichPromptOptions,
-  ) {
-    const answer = await bridge.enrichPrompt(prompt, attachments, options)
-    if (answer.ok) enriched.value = true
-    return answer
-  }
-
-  return { enrichPrompt, enriched }
-}
 
 export interface EnrichableNode {
   getPrompt: () => string
@@ -29,9 +10,8 @@ export interface EnrichableNode {
   patchData: (patch: { isEnriching?: boolean; userPrompt?: string; enriched?: boolean }) => void
 }
 
-/** The same for a card on the canvas, which keeps prompt and progress in its own data. */
+/** Has a language model make a full brief of a short prompt, for a card on the canvas, which keeps prompt and progress in its own data. */
 export function useNodeEnrich({ getPrompt, getOptions, isEnriching, patchData }: EnrichableNode) {
-  const { enrichPrompt } = useEnrichPrompt()
   const { notifyError } = useNotify()
 
   async function onEnrich(): Promise<void> {
@@ -39,7 +19,7 @@ export function useNodeEnrich({ getPrompt, getOptions, isEnriching, patchData }:
     if (!prompt || isEnriching()) return
     patchData({ isEnriching: true })
     try {
-      const answer = await enrichPrompt(prompt, [], getOptions?.())
+      const answer = await bridge.enrichPrompt(prompt, [], getOptions?.())
       if (answer.ok) patchData({ userPrompt: answer.enrichedPrompt, enriched: true })
       else notifyError(answer, translate('promptBox.enrichFailed'))
     } catch (cause) {

@@ -2,8 +2,10 @@ import { computed, reactive, ref, watch } from 'vue'
 import type { Brand } from '#shared/brands/brands.ts'
 import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { failureText } from '#interface/base/use-notify.ts'
+import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { useCredits } from '#interface/account/credits.ts'
+import { carryMentions } from '#interface/mentions/carried-mentions.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import { brandDraft, createPromptDraft, type PromptDraft, startPageDraft } from './prompt-draft.ts'
 import { readPromptBarSettings, writePromptBarSettings } from './prompt-bar-settings.ts'
@@ -67,7 +69,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   }))
   const max = computed(() => maxReferences(modelChoice.model.value))
   const room = computed(() => referenceRoom(max.value, attached.value))
-  const ownReferences = useOwnReferences(() => room.value, draft.references)
+  const ownReferences = useOwnReferences(() => room.value, draft.references, draft.arriving)
   const warning = computed(() =>
     referenceWarning(max.value, ownReferences.references.value.length, attached.value),
   )
@@ -106,26 +108,41 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
 
   const { refresh: refreshCredits } = useCredits()
 
-  /** The mentions stay in front of the new text, so that the choices remain visible. */
-  async function enrich(mentions: readonly string[]): Promise<void> {
-    enriching.value = true
+  async function enrich(): Promise<void> {
+    const request = Symbol('enrichment')
+    const isAwaited = () => draft.enrichment.value === request
+    draft.enrichment.value = request
     error.value = null
     try {
-      const answer = await draft.enrichPrompt(prompt.value.trim(), [], {
+      const answer = await bridge.enrichPrompt(prompt.value.trim(), [], {
         transparentBg: !place.embedded && transparent.value,
         styleId: styleChoice.style.value?.id ?? null,
         characterId: character.value?.id ?? null,
         brandId: brandChoice.chosenBrandId.value,
         modelId: modelChoice.modelId.value || null,
       })
-      if (answer.ok) text.value = [...mentions, answer.enrichedPrompt].join(' ')
+      if (!isAwaited()) return
+      if (answer.ok) takeEnriched(answer.enrichedPrompt)
       else error.value = failureText(answer)
     } catch (cause) {
-      error.value = failureText(cause, translate('promptBox.enrichFailed'))
+      if (isAwaited()) error.value = failureText(cause, translate('promptBox.enrichFailed'))
     } finally {
-      enriching.value = false
+      if (isAwaited()) draft.enrichment.value = null
       void refreshCredits({ silent: true })
     }
+  }
+
+  function takeEnriched(written: string): void {
+    text.value = carryMentions(written, text.value, mentionKinds.value, draft.mentions.mentions.value)
+    enriched.value = true
+  }
+
+  /** Another screen fills the box: an enrichment that is still underway was meant for other words. */
+  function fill(words: string): void {
+    draft.enrichment.value = null
+    if (words === text.value) return
+    text.value = words
+    enriched.value = false
   }
 
   return {
@@ -137,7 +154,9 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
     enriching,
     enriched,
     enrich,
-    preparingBrand: draft.preparingBrand,
+    fill,
+    mentionMemory: draft.mentions,
+    preparing: draft.preparing,
     isFree,
     ...modelChoice,
     ...ownReferences,

@@ -1,7 +1,8 @@
 import { nextTick, ref, watch } from 'vue'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { trimmedText } from '#shared/records.ts'
-import { itemToken } from '#interface/mentions/mention-kinds.ts'
+import { putMention } from '#interface/mentions/carried-mentions.ts'
+import { selectedToken } from '#interface/mentions/mention-kinds.ts'
 import { findTokenRanges } from '#interface/mentions/mention-tokens.ts'
 import { isGenerationAmount, isPromptRatio } from './prompt-bar-settings.ts'
 import type { PromptBox } from './use-prompt-box.ts'
@@ -14,12 +15,12 @@ export function usePromptRerunIntake(box: PromptBox, focusField: () => void): vo
   /** The character may still be loading: its mention follows when it is there. */
   const unmentionedCharacterId = ref<string | null>(null)
 
+  // The field comes first: it gives an earlier character's mention to the new one.
+  watch([unmentionedCharacterId, activeCharacter], mentionCharacter, { flush: 'post' })
   watch(pendingPromptRerun, (rerun) => rerun && take(rerun), { immediate: true })
-  watch([unmentionedCharacterId, activeCharacter], mentionCharacter, { immediate: true })
 
   function take(rerun: PromptRerun): void {
-    box.text.value = rerun.prompt
-    box.enriched.value = false
+    box.fill(rerun.prompt ?? box.text.value)
     if (isPromptRatio(rerun.aspectRatio)) box.aspectRatio.value = rerun.aspectRatio
     if (isGenerationAmount(rerun.generations)) box.wishes.count = rerun.generations
     box.modelId.value = trimmedText(rerun.modelId) ?? box.modelId.value
@@ -41,11 +42,9 @@ export function usePromptRerunIntake(box: PromptBox, focusField: () => void): vo
   function mentionCharacter(): void {
     if (!unmentionedCharacterId.value || activeCharacter.value?.id !== unmentionedCharacterId.value) return
     unmentionedCharacterId.value = null
-    const kind = characterMentionKind.value
-    const item = kind.items.find(({ id }) => id === activeCharacter.value?.id)
-    const token = item && itemToken(kind, item)
+    const token = selectedToken(characterMentionKind.value)
     if (token && findTokenRanges(box.text.value, token).length === 0) {
-      box.text.value = `${token} ${box.text.value}`
+      box.text.value = putMention(box.text.value, characterMentionKind.value)
     }
   }
 }

@@ -24,7 +24,7 @@ export function usePromptSubmission(
   send: (batch: PromptSubmit) => void,
 ) {
   const { credits, refresh: refreshCredits } = useCredits()
-  const { preparingBrand } = box
+  const { preparing } = box
   const { activeCharacterId, setActiveCharacter } = box.characterChoice
   const { notifyError } = useNotify()
   const coolingDown = ref(false)
@@ -52,7 +52,7 @@ export function usePromptSubmission(
   const canSubmit = computed(
     () =>
       !box.enriching.value &&
-      !preparingBrand.value &&
+      !preparing.value &&
       !coolingDown.value &&
       obstacle.value === null &&
       box.hasPrompt.value &&
@@ -68,11 +68,24 @@ export function usePromptSubmission(
     const attachLogo = box.brandChoice.attachLogo.value
     box.error.value = null
 
-    const brand = inputs.brandId ? await prepareBrand(inputs.brandId, attachLogo) : null
-    if (inputs.brandId && !brand) return
-    for (const batch of buildPromptSubmits(inputs, brand)) send(batch)
+    preparing.value = true
+    try {
+      if (box.arriving.value.length > 0 && !(await takeArriving(inputs))) return
+      const brand = inputs.brandId ? await prepareBrand(inputs.brandId, attachLogo) : null
+      if (inputs.brandId && !brand) return
+      for (const batch of buildPromptSubmits(inputs, brand)) send(batch)
+    } finally {
+      preparing.value = false
+    }
     clearWhatWasSent(text, inputs)
     if (!gone) startCooldown()
+  }
+
+  /** References that were still being saved belong to the order. False when one of them is lost. */
+  async function takeArriving(inputs: PromptInputs): Promise<boolean> {
+    const arrived = await box.referencesArrived()
+    inputs.ownReferences = [...box.references.value]
+    return arrived
   }
 
   function readInputs(): PromptInputs | null {
@@ -99,7 +112,6 @@ export function usePromptSubmission(
 
   /** Null when the brand's look can't be told: then nothing is sent. The reason stands in the box. */
   async function prepareBrand(brandId: string, attachLogo: boolean): Promise<BrandLook | null> {
-    preparingBrand.value = true
     try {
       const answer = await bridge.brandStyleEssence(brandId)
       if (answer.ok) return { essence: answer.essence, logoFileName: attachLogo ? answer.logoFileName : null }
@@ -107,7 +119,6 @@ export function usePromptSubmission(
     } catch (cause) {
       showFailure(failureText(cause, translate('promptBox.brandEssenceFailed')))
     } finally {
-      preparingBrand.value = false
       void refreshCredits({ silent: true })
     }
     return null

@@ -15,7 +15,7 @@ export function useReferenceDrop(
 
   useEventListener(window, 'paste', (event) => {
     const pasted = room.value > 0 ? pastedImageFiles(event, element()) : null
-    if (pasted) void uploadReferences(pasted.files)
+    if (pasted) uploadReferences(pasted.files)
   })
 
   const dropTarget = {
@@ -37,7 +37,7 @@ export function useReferenceDrop(
       event.preventDefault()
       const name = readImageDragName(event.dataTransfer)
       if (name) addReferences([name])
-      else void uploadReferences(imageFilesFrom(event.dataTransfer))
+      else uploadReferences(imageFilesFrom(event.dataTransfer))
     },
   }
 

@@ -200,7 +200,8 @@ export function applyCharacterContext<Request extends PortrayedRequest>(
     throw new Error('The character needs 2 reference slots. Remove other references (10 maximum in total).')
   }
   const prompt = request.fullPrompt || request.prompt || ''
-  return { ...request, referenceFileNames, fullPrompt: `${prompt}\n\n${buildCharacterLayer(character)}` }
+  const identity = `${character.name} is the CHARACTER. ${buildCharacterLayer(character)}`
+  return { ...request, referenceFileNames, fullPrompt: `${prompt}\n\n${identity}` }
 }
 
 /** A model's description of the person. On a refinement it tells only what has changed. */

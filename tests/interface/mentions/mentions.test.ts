@@ -11,7 +11,8 @@ import {
   resolveTokenRanges,
   shortMentionName,
 } from '#interface/mentions/mention-tokens.ts'
-import { useMentionText } from '#interface/mentions/use-mention-text.ts'
+import { carryMentions, putMention } from '#interface/mentions/carried-mentions.ts'
+import { createMentionMemory, useMentionText } from '#interface/mentions/use-mention-text.ts'
 
 test('a long name is cut after 15 letters, never through an emoji', () => {
   const cases = [
@@ -74,7 +75,8 @@ test('edits beside and inside a mention leave it whole', () => {
 })
 
 const chosen = reactive<Record<string, string | null>>({})
-const words = reactive({ trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'] })
+const WORDS = { trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'], isSpoken: false }
+const words = reactive({ ...WORDS })
 const kinds = computed((): MentionKind[] => [
   {
     key: 'character',
@@ -86,16 +88,17 @@ const kinds = computed((): MentionKind[] => [
     items: words.names.map((label, index) => ({ id: String(index), label })),
     selectedId: chosen['character'] ?? null,
     select: (id) => (chosen['character'] = id),
+    isSpoken: words.isSpoken,
   },
 ])
-const field = (text = '') =>
+const field = (text = '', memory = createMentionMemory()) =>
   effectScope().run(() =>
-    useMentionText({ text, kinds: () => kinds.value, selection: () => ({ start: 0, end: 0 }) }),
+    useMentionText({ text, memory, kinds: () => kinds.value, selection: () => ({ start: 0, end: 0 }) }),
   )!
 
 beforeEach(() => {
   chosen['character'] = null
-  Object.assign(words, { trigger: 'character', names: ['Anna', 'Anna K', 'Zoë'] })
+  Object.assign(words, WORDS)
 })
 
 test('no line begins with the comma of a mention that was taken out', () => {
@@ -174,4 +177,57 @@ test('what an input method breaks counts only when it has finished', async () =>
   assert.equal(chosen['character'], '2')
   endComposing()
   assert.equal(chosen['character'], null)
+})
+
+test('a model reads the full name where somebody is spoken of, and nothing of a mention alone', async () => {
+  Object.assign(words, { names: ['Maria Magdalena Zawadzka'], isSpoken: true })
+  const { edit, cleanPrompt } = field()
+  const token = '@character-Maria Magdalena…'
+  const cases = [
+    [`An old man hands ${token} this cup`, 'An old man hands Maria Magdalena Zawadzka this cup'],
+    [`${token}, smiling @character`, 'Maria Magdalena Zawadzka, smiling'],
+    [`${token} `, ''],
+    [`${token}, `, ''],
+  ] as const
+  for (const [text, read] of cases) {
+    edit(text)
+    await nextTick()
+    assert.equal(cleanPrompt.value, read, text)
+  }
+})
+
+test('a mention follows its choice while its text waits, and whoever was deleted is still spoken of', async () => {
+  words.isSpoken = true
+  const memory = createMentionMemory()
+  const before = field('', memory)
+  before.edit('@character-Zoë feeds the gulls')
+  await nextTick()
+  chosen['character'] = '0'
+  assert.equal(field(memory.text.value, memory).text.value, '@character-Anna feeds the gulls')
+  // Deleted where nothing else was chosen instead.
+  words.names = []
+  const after = field(memory.text.value, memory)
+  assert.deepEqual(
+    [after.text.value, after.cleanPrompt.value],
+    ['Anna feeds the gulls', 'Anna feeds the gulls'],
+  )
+  after.undo()
+  assert.equal(after.text.value, 'Anna feeds the gulls')
+})
+
+test('a text that was written anew gets the mention where it has the name, else in front', () => {
+  words.isSpoken = true
+  chosen['character'] = '0'
+  const [kind] = kinds.value
+  const cases = [
+    [
+      'A pier. Anna feeds gulls, Anna’s coat is red',
+      'A pier. @character-Anna feeds gulls, @character-Anna’s coat is red',
+    ],
+    ['Annabel and Anna-Maria (Anna)', '@character-Anna Annabel and Anna-Maria (Anna)'],
+    ['', '@character-Anna '],
+  ] as const
+  for (const [text, expected] of cases) assert.equal(putMention(text, kind!), expected)
+  assert.equal(carryMentions('Anna waves', 'a @character-Anna', kinds.value, []), '@character-Anna waves')
+  assert.equal(carryMentions('Anna waves', 'a @character-Anna K', kinds.value, []), 'Anna waves')
 })

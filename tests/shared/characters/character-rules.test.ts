@@ -99,7 +99,7 @@ test('the sheets come first among the references, and leave room for eight other
   }
   const request = applyCharacterContext(asked, anna)
   assert.deepEqual(request.referenceFileNames, ['f.png', 'b.png', ...others])
-  assert.equal(request.fullPrompt, `A hill\n\n${buildCharacterLayer(anna)}`)
+  assert.equal(request.fullPrompt, `A hill\n\nAnna is the CHARACTER. ${buildCharacterLayer(anna)}`)
   assert.equal(buildCharacterLayer(anna).length, 350)
   assert.throws(
     () => applyCharacterContext({ referenceFileNames: [...others, '9.png'] }, anna),
