@@ -199,9 +199,9 @@ export interface BrandInspiration {
 
 type Inspired = Pick<Brand, 'inspiration' | 'referenceFileNames'>
 
-/** A reading counts only for the images that it was made from. */
+/** A reading counts only for the images that it was made from, in whatever order they are shown. */
 export function sameInspirationSources(readFrom: readonly string[], shown: readonly string[]): boolean {
-  return readFrom.length === shown.length && readFrom.every((name, index) => name === shown[index])
+  return readFrom.length === shown.length && readFrom.every((name) => shown.includes(name))
 }
 
 /** The reading of the images that the brand shows now. */

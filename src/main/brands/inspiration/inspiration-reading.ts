@@ -49,7 +49,7 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
     error: null,
     updatedAt: Date.now(),
   })
-  const key = JSON.stringify([id, ...sourceFileNames])
+  const key = JSON.stringify([id, ...sourceFileNames.toSorted()])
   if (!readings.isRunning(key)) {
     readings.start(
       key,

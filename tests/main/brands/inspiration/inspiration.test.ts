@@ -70,19 +70,33 @@ test('a reading of images that the user has changed meanwhile is dropped', async
   const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
   const release = openRouter.hold(CHAT_ROUTE)
   startInspirationAnalysis(id, 'en')
-  updateBrand(id, { referenceFileNames: LIKED.toReversed() })
+  const others = LIKED.slice(1)
+  updateBrand(id, { referenceFileNames: others })
   startInspirationAnalysis(id, 'en')
   const [first, second] = ['The first style.', 'The second style.'].map((vibe) => ({ vibe, sheet: SHEET }))
   for (const answer of [first, second]) openRouter.answerOnce(CHAT_ROUTE, chatAnswer(answer))
   await until(() => openRouter.requestsTo(CHAT_ROUTE).length === 2)
   release()
   await until(() => inspirationOf(id).status !== 'analysing')
-  assert.deepEqual(
-    [inspirationOf(id).status, inspirationOf(id).sourceFileNames],
-    ['review', LIKED.toReversed()],
-  )
+  assert.deepEqual([inspirationOf(id).status, inspirationOf(id).sourceFileNames], ['review', others])
   updateBrand(id, { referenceFileNames: LIKED })
   assert.throws(() => acceptInspiration(id, 'Calm'), /Analyse the inspiration images first/)
+})
+
+test('a picture that was taken out and put in again costs neither the accepted words nor another reading', async () => {
+  const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
+  const release = openRouter.hold(CHAT_ROUTE)
+  startInspirationAnalysis(id, 'en')
+  updateBrand(id, { referenceFileNames: LIKED.toReversed() })
+  startInspirationAnalysis(id, 'en')
+  release()
+  await until(() => inspirationOf(id).status === 'review')
+  acceptInspiration(id, 'Soft film grain')
+  const [first = '', ...others] = LIKED
+  for (const referenceFileNames of [others, [...others, first]]) updateBrand(id, { referenceFileNames })
+  const { text, status } = startInspirationAnalysis(id, 'en')?.inspiration ?? {}
+  assert.deepEqual([text, status, chats().length], ['Soft film grain', 'accepted', 1])
+  await settleInspirationMashup(id)
 })
 
 test('a failed reading says why, and can be started again', async () => {
