@@ -43,7 +43,7 @@ export interface EventPayloads {
   /** `focus` names the part of the brand that the agent is working on. */
   'brand:open': [id: string, focus?: string | null]
   'brand:settled': [event: { id: string; name: string; status: string; error: string | null; at: number }]
-  'brandbook:boosted': [event: { brandId: string; name: string; ok: boolean; error: string | null }]
+  'brandbook:boosted': [event: BrandbookBoost]
 
   /** An empty id when folders or formats have changed. */
   'social:changed': [postId: string]
@@ -53,3 +53,12 @@ export interface EventPayloads {
 
 export type EventChannel = keyof EventPayloads
 export type EventPayload<C extends EventChannel> = EventPayloads[C]
+
+export interface BrandbookBoost {
+  brandId: string
+  name: string
+  ok: boolean
+  /** The brand has changed while the texts were written: its book doesn't show them. */
+  isOutdated: boolean
+  error: string | null
+}

@@ -7,6 +7,7 @@ import sharp from 'sharp'
 import type { BrandAnswer } from '#bridge/brands.ts'
 import { setAppEnvironment } from '#desktop/app.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
+import { requireBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { closeDatabase } from '#main/core/database/database.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { createSocialFolder } from '#main/social/social-folders.ts'
@@ -149,6 +150,20 @@ async function addFormat({ page }: StudioWindow): Promise<SocialCustomFormat> {
 /** As if the studio were drawing: what a crash leaves unfinished. */
 function leaveUnfinished(id: string, format: SocialCustomFormat): void {
   setAppEnvironment({ userData: home, version: '1.0.0', packaged: true })
+  const { fileName } = requireBrand(id).productShots[0] ?? assert.fail('no photo')
+  updateBrand(id, {
+    moodImages: [
+      moodImage('drawing', { status: 'processing', fileName: null, department: 'L', slot: 2 }),
+      moodImage('finished', {
+        fileName,
+        hero: true,
+        department: 'A',
+        slot: 1,
+        kind: 'identity',
+        useLogo: true,
+      }),
+    ],
+  })
   setBrandStatus(id, 'images_pending')
   registerCustomSocialFormats([format])
   insertSocialCreation(
@@ -204,12 +219,8 @@ async function readPosts({ page }: StudioWindow, id: string) {
 
 /** As the brand screens do: files first, then the brief, then what was made from it. */
 async function createBrand({ page }: StudioWindow, picture: string): Promise<Brand> {
-  const board = [
-    moodImage('drawing', { status: 'processing', fileName: null, department: 'L', slot: 2 }),
-    moodImage('finished', { hero: true, department: 'A', slot: 1, kind: 'identity', useLogo: true }),
-  ]
   const answer = await page.evaluate(
-    async ({ logo, bytes, colors, moodImages }) => {
+    async ({ logo, bytes, colors }) => {
       const { appBridge } = window
       const saved = await appBridge.saveLogoFile('logo.svg', new TextEncoder().encode(logo))
       const negative = await appBridge.saveLogoVariantFile('negative.svg', new TextEncoder().encode(logo))
@@ -235,14 +246,11 @@ async function createBrand({ page }: StudioWindow, picture: string): Promise<Bra
         logoVariants: { negative: negative.fileName },
         colors: [...colors],
         fonts: [{ family: 'Lora', category: 'serif', source: 'google', reason: 'Warm' }],
-        moodImages: moodImages.map((image) =>
-          image.fileName ? { ...image, fileName: photo.fileName } : image,
-        ),
         imagePrompts: [{ title: 'Table', prompt: 'Crumbs in low sun' }],
         description: 'Low morning sun on dark crust.',
       })
     },
-    { logo: LOGO, bytes: picture, colors: COLORS, moodImages: board },
+    { logo: LOGO, bytes: picture, colors: COLORS },
   )
   return brandOf(answer)
 }

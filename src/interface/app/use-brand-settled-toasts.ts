@@ -28,8 +28,12 @@ export function useBrandSettledToasts(): () => void {
   })
 
   const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {
-    if (brandbookOpenFor.value === event.brandId) return
     const options = { id: `brandbook-boosted:${event.brandId}` }
+    if (event.isOutdated) {
+      const text = translate('brands.toast.brandbookOutdatedText', { name: event.name })
+      return notifyError(text, translate('brands.toast.brandbookOutdated'), { ...options, color: 'warning' })
+    }
+    if (brandbookOpenFor.value === event.brandId) return
     if (event.ok) notifySuccess(translate('brands.toast.brandbookDone'), event.name, options)
     else {
       const reason = event.error ?? translate('common.error')

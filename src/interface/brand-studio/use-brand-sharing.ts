@@ -3,9 +3,8 @@ import { useRouter } from 'vue-router'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import { type BrandDeletion, countPosts } from './brand-posts.ts'
 import type { BrandWorkspace } from './use-brand-workspace.ts'
 
 /** A brand leaves the studio: as a pack for somebody else, or for good. */
@@ -22,10 +21,7 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
   async function openShare(): Promise<void> {
     if (!brand.value || isSharing.value) return
     isSharing.value = true
-    const answer = await bridge.socialList().catch(() => null)
-    postCount.value = answer?.ok
-      ? answer.creations.filter((creation) => creation.brandId === brandId).length
-      : 0
+    postCount.value = await countPosts(brandId)
     isSharing.value = false
     includePosts.value = false
     shareOpen.value = true
@@ -54,12 +50,16 @@ export function useBrandSharing({ brandId, brand, isDeleted }: BrandWorkspace) {
     }
   }
 
-  const toDelete = shallowRef<Brand | null>(null)
+  const toDelete = shallowRef<BrandDeletion | null>(null)
   const { isRunning: isDeleting, run: runDeletion } = useOneCall()
 
-  async function remove({ id }: Brand): Promise<void> {
-    if (!(await runDeletion(() => api.remove(id)))) return
+  async function remove({ brand: { id } }: BrandDeletion): Promise<void> {
+    if (isDeleting.value) return
+    // Before the page hears of it: it would say that the brand is gone.
     isDeleted.value = true
+    const answer = await runDeletion(() => api.remove(id))
+    isDeleted.value = answer !== null
+    if (!answer) return
     toDelete.value = null
     await router.push('/brands')
   }

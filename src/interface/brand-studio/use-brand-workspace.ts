@@ -1,15 +1,17 @@
 import { useSessionStorage } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
+import { failureText } from '#interface/base/failure-text.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
-import { BRAND_POLL_MS } from './use-brand-polling.ts'
+import { BRAND_POLL_MS } from './brand-polling.ts'
 import { RUNNING_OPS, type RunningOp, workspaceFlags } from './workspace-flags.ts'
 
 /**
@@ -23,6 +25,8 @@ export function useBrandWorkspace(brandId: string) {
   const brand = shallowRef<Brand | null>(null)
   /** The page still shows it on the way out. */
   const isDeleted = ref(false)
+  /** It was deleted from elsewhere, or never existed. */
+  const isMissing = ref(false)
   /** Counts reads and accepted records: an answer that was overtaken by either is dropped. */
   let turn = 0
 
@@ -44,13 +48,22 @@ export function useBrandWorkspace(brandId: string) {
     if (generationError && !isSeen) notifyError(brandFailureText(generationError))
   }
 
+  /** As it is stored at this moment. */
+  async function ask(): Promise<BrandAnswer> {
+    const answer = await api.get(brandId)
+    isMissing.value =
+      !answer.ok && !isDeleted.value && failureText(answer) === translate('errors.missing.brand')
+    return answer
+  }
+
   async function readBrand({ report = false } = {}): Promise<Brand | null> {
     turn += 1
     const asked = turn
-    const answer = await api.get(brandId)
+    const answer = await ask()
     if (turn !== asked) return null
     if (answer.ok) return answer.brand
-    if (report) notifyError(answer)
+    // That it is missing, the page says itself.
+    if (report && !isMissing.value) notifyError(answer)
     return null
   }
 
@@ -151,6 +164,9 @@ export function useBrandWorkspace(brandId: string) {
     polling.hurry()
   })
 
+  // With the brand's own id it tells that the brand's posts are gone, and mostly the brand with them.
+  const stopHearingOfPosts = optionalBridge.onSocialChanged?.((id) => id === brandId && void ask())
+
   /** The style sheet of the inspiration is drawn beside everything else. */
   usePolling({
     everyMs: BRAND_POLL_MS,
@@ -162,6 +178,7 @@ export function useBrandWorkspace(brandId: string) {
   onScopeDispose(() => {
     polled.clear()
     stopHearing?.()
+    stopHearingOfPosts?.()
   })
 
   return {
@@ -169,6 +186,8 @@ export function useBrandWorkspace(brandId: string) {
     isNew: brandId === NEW_BRAND_ID,
     brand,
     isDeleted,
+    isMissing,
+    ask,
     flags,
     tiles,
     runningOp,

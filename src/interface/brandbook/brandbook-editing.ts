@@ -1,5 +1,6 @@
 import { inject, type InjectionKey } from 'vue'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
+import { waitingWords } from '#interface/base/waiting-words.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 
 /** What can be done to the pictures of a book that the user may change. */
@@ -16,3 +17,7 @@ export const BRANDBOOK_EDIT_KEY: InjectionKey<BrandbookEditing> = Symbol('brandb
 export function injectBrandbookEditing(): BrandbookEditing | null {
   return inject(BRANDBOOK_EDIT_KEY, null)
 }
+
+/** What a page shall look like, by `pageWishId`, until the page has been refined. */
+export const pageWishes = waitingWords('brandbookPage')
+export const pageWishId = (brandId: string, pageId: string) => `${brandId}:${pageId}`

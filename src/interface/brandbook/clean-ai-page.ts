@@ -64,7 +64,7 @@ export interface AiPageView {
   folio: number
   /** The files that the user has put into its slots since. */
   picks: ReadonlyMap<string, string>
-  theme: Pick<BrandbookTheme, 'logo' | 'logoVersions' | 'ink' | 'paper' | 'accent'>
+  theme: Pick<BrandbookTheme, 'brandName' | 'labels' | 'logo' | 'logoVersions' | 'ink' | 'paper' | 'accent'>
   /** What the page's patterns are drawn from. */
   pattern: PatternRecipe | null
   /** Makes the ids of its drawings its own. */
@@ -90,12 +90,20 @@ export function cleanAiPage(html: string, view: AiPageView): string {
   drawPatterns(fragment, view)
   const folio = fragment.querySelector('.bb-running .bb-num')
   if (folio) folio.textContent = String(view.folio).padStart(2, '0')
+  for (const line of fragment.querySelectorAll('.bb-running-head *')) renameBook(line, view.theme)
 
   const holder = document.createElement('div')
   holder.append(fragment)
   const scope = `[data-bb-ai-page="${CSS.escape(view.pageId)}"]`
   const style = css && `<style>@scope (${scope}) {\n${css.replaceAll('<', String.raw`\3c `)}\n}</style>`
   return `${style}${holder.innerHTML}`
+}
+
+/** The brand may have got another name since. A line that was rewritten stays. */
+function renameBook(line: Element, { brandName, labels }: AiPageView['theme']): void {
+  const [name, book, ...others] = line.textContent.trim().split(' · ')
+  const isTitle = line.childElementCount === 0 && name && book === labels.brandbook && others.length === 0
+  if (isTitle) line.textContent = `${brandName} · ${book}`
 }
 
 function safeCss(text: string, idPrefix: string): string {

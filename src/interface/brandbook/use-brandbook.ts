@@ -12,6 +12,7 @@ import {
   SLOT_IMAGES_MAX,
 } from '#shared/brandbook/brandbook-state.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { pageWishes, pageWishId } from './brandbook-editing.ts'
 import { keepUnchangedPages, pageVariantCount } from './brandbook-pages.ts'
 import { type BrandbookPlan, planBrandbookPages } from './plan-brandbook.ts'
 import { useBrandbookTheme } from './use-brandbook-theme.ts'
@@ -221,6 +222,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     try {
       const answer = await bridge.editBrandbookPage({ brandId, pageId, html, instruction })
       if (!answer.ok) return notifyError(answer)
+      pageWishes.keep(pageWishId(brandId, pageId), '')
       const show = openBooks.get(brandId)
       if (show) return show(pageId, answer.html)
       // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.

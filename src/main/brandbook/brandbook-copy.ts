@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto'
 import { readBrandbookCopyCache, writeBrandbookCopyCache } from '#main/brands/brand-caches.ts'
+import { getBrand } from '#main/brands/brand-store.ts'
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { errorMessage } from '#main/core/channel-errors.ts'
@@ -91,13 +92,25 @@ export function boostBrandbookCopy(brand: Brand): Promise<BrandbookCopy> {
   pendingBoosts.set(brand.id, boost)
   const end = (error: string | null) => {
     pendingBoosts.delete(brand.id)
-    broadcast('brandbook:boosted', { brandId: brand.id, name: brand.name, ok: error === null, error })
+    broadcast('brandbook:boosted', {
+      brandId: brand.id,
+      name: brand.name,
+      ok: error === null,
+      isOutdated: error === null && isOutdated(brand.id),
+      error,
+    })
   }
   boost.then(
     () => end(null),
     (error: unknown) => end(errorMessage(error, 'Failed to write brandbook copy.', 'brandbook')),
   )
   return boost
+}
+
+/** Texts that were just written don't count any more when the brand has changed meanwhile. */
+function isOutdated(brandId: string): boolean {
+  const brand = getBrand(brandId)
+  return brand !== null && cachedBrandbookCopy(brand) === null
 }
 
 async function writeBrandbookCopy(brand: Brand): Promise<BrandbookCopy> {

@@ -46,13 +46,25 @@ test('texts are written once, told to every window, and count as long as the bra
   assert.equal(chats().length, 1)
   assert.deepEqual(
     events.filter(({ channel }) => channel === 'brandbook:boosted').map(({ payload }) => payload),
-    [{ brandId: id, name: 'Rye', ok: true, error: null }],
+    [{ brandId: id, name: 'Rye', ok: true, isOutdated: false, error: null }],
   )
 
   updateBrand(id, { moodImages: [moodImage('a')] })
   assert.deepEqual(cachedBrandbookCopy(requireBrand(id)), copy)
   updateBrand(id, { colors: [{ hex: '#14532d', name: 'Fern', role: 'dominant' }] })
   assert.equal(cachedBrandbookCopy(requireBrand(id)), null)
+})
+
+test('whoever waits for texts hears that the brand has changed meanwhile', async () => {
+  const { id } = createBrand({ name: 'Rye' })
+  const release = openRouter.hold(CHAT_ROUTE)
+  const boost = boostBrandbookCopy(requireBrand(id))
+  updateBrand(id, { industry: 'bakery' })
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(COPY))
+  release()
+  await boost
+  const told = events.find(({ channel }) => channel === 'brandbook:boosted')
+  assert.deepEqual(told?.payload, { brandId: id, name: 'Rye', ok: true, isOutdated: true, error: null })
 })
 
 test('texts that are of no use leave the old ones', async () => {

@@ -1,6 +1,7 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import type { BrandRefinementAnswer, BrandRefinementField } from '#bridge/brand-refinement.ts'
 import { keptFailureText, useNotify } from '#interface/base/use-notify.ts'
+import { waitingWords } from '#interface/base/waiting-words.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
@@ -9,8 +10,7 @@ import { lastingRequests } from '../lasting-requests.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 const refinements = lastingRequests<BrandRefinementAnswer>()
-/** What was typed for each brand: a refinement that fails after its page was left is asked for again with it. */
-const wishes = reactive(new Map<string, string>())
+const wishes = waitingWords('refineBrand')
 
 interface RefinementOutcome {
   reply: string
@@ -28,8 +28,8 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
 
   const isOpen = ref(false)
   const wish = computed({
-    get: () => wishes.get(brandId) ?? '',
-    set: (text) => void wishes.set(brandId, text),
+    get: () => wishes.for(brandId),
+    set: (text) => wishes.keep(brandId, text),
   })
   /** Stays until the next refinement that worked. */
   const outcome = shallowRef<RefinementOutcome | null>(null)

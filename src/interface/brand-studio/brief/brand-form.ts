@@ -63,7 +63,7 @@ export function emptyBrandForm(): BrandForm {
 }
 
 /** Also of a form that the page observes, which can't be cloned. */
-export function copyOf(form: BrandForm): BrandForm {
+export function copyOf<Form extends Partial<BrandForm>>(form: Form): Form {
   return JSON.parse(JSON.stringify(form))
 }
 
@@ -73,6 +73,29 @@ export function changesSince(earlier: BrandForm, form: BrandForm): Partial<Brand
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(earlier[field as keyof BrandForm]),
   )
   return Object.fromEntries(changed)
+}
+
+/**
+ * What a form takes over of `news`, the fields that were stored from elsewhere. What the user has changed since `saved`
+ * stays. Of a list both sides' changes count: what either has added is there, and what either has removed is not.
+ */
+export function newsFor(form: BrandForm, saved: BrandForm, news: Partial<BrandForm>): Partial<BrandForm> {
+  const own = changesSince(saved, form)
+  const taken = { ...news }
+  for (const field of Object.keys(own) as (keyof BrandForm)[]) delete taken[field]
+  for (const list of ['preferredColors', 'referenceFileNames', 'productFileNames'] as const) {
+    if (own[list] && news[list]) Object.assign(taken, { [list]: joined(saved[list], own[list], news[list]) })
+  }
+  return copyOf(taken)
+}
+
+function joined(before: readonly unknown[], ours: readonly unknown[], theirs: readonly unknown[]): unknown[] {
+  const [old, own, other] = [before, ours, theirs].map(
+    (list) => new Set(list.map((item) => JSON.stringify(item))),
+  )
+  const kept = [...own!].filter((item) => other!.has(item) || !old!.has(item))
+  const added = [...other!].filter((item) => !own!.has(item) && !old!.has(item))
+  return [...kept, ...added].map((item) => JSON.parse(item))
 }
 
 export function brandFormOf(stored: Brand): BrandForm {

@@ -1,6 +1,8 @@
 import { useToast } from '@nuxt/ui/composables'
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { onBeforeRouteLeave, onBeforeRouteUpdate, useRoute, useRouter } from 'vue-router'
+import type { BrandPatch } from '#bridge/brands.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
@@ -17,11 +19,10 @@ import {
   copyOf,
   editedBrief,
   emptyBrandForm,
+  newsFor,
 } from './brand-form.ts'
+import { forgetUnfinishedBrief, keepUnfinishedBrief, readUnfinishedBrief } from './unfinished-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
-
-/** What was typed for a new brand that is not stored yet. It waits here while the user is on another page. */
-let unfinished: BrandForm | null = null
 
 /** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
 export function useBrandBrief(workspace: BrandWorkspace) {
@@ -33,7 +34,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   const { notifyError, notifySuccess } = useNotify()
   const { saveLogoUpload } = useMediaFiles()
 
-  const resumed = isNew ? unfinished : null
+  const resumed = isNew ? readUnfinishedBrief() : null
   const form = reactive(resumed ?? emptyBrandForm())
   const scoring = computed(() => scoreArchetypes(form.sliders))
   const isArchetypePicked = ref(resumed !== null && resumed.archetype !== scoring.value.primary)
@@ -66,18 +67,23 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   /** What was stored from elsewhere. */
   function take(stored: Partial<BrandForm>): void {
     Object.assign(form, stored)
-    if (storedForm) Object.assign(storedForm, stored)
+    if (savedForm) Object.assign(savedForm, stored)
   }
 
-  /** The brief as it is stored, to tell what the user has typed since. Null until there is one. */
-  let storedForm: BrandForm | null = null
+  /** The form as it was saved last, to tell what the user has typed since. Null until the brand has been read. */
+  let savedForm: BrandForm | null = null
+  /** How the brand held it then, to tell what was stored from elsewhere since. */
+  let knownForm: BrandForm | null = null
 
   /** What the user has typed stays: an assistant may be filling in the rest. */
   function fillForm(record: Brand): void {
     if (!acceptBrand(record)) return
     const stored = brandFormOf(record)
-    Object.assign(form, copyOf(stored), storedForm && changesSince(storedForm, form))
-    storedForm = stored
+    const news = knownForm ? changesSince(knownForm, stored) : copyOf(stored)
+    Object.assign(form, savedForm ? newsFor(form, savedForm, news) : copyOf(news))
+    savedForm = { ...(savedForm ?? stored), ...news }
+    knownForm = stored
+    if (!('archetype' in news || 'sliders' in news)) return
     isArchetypePicked.value = Boolean(form.archetype) && form.archetype !== scoring.value.primary
   }
 
@@ -112,7 +118,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     try {
       const answer = await call()
       if (answer.ok) return answer as Extract<Answer, { ok: true }>
-      notifyError(answer)
+      if (!workspace.isMissing.value) notifyError(answer)
     } catch (error) {
       notifyError(error)
     }
@@ -136,32 +142,48 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   async function storeEdits(): Promise<boolean> {
     // The form is empty until the brand has been read, and would wipe it.
-    if (!storedForm) return false
+    if (!savedForm) return false
+    const latest = await send(workspace.ask)
+    if (!latest) return false
+    fillForm(latest.brand)
     const sent = copyOf(form)
-    const edits = editedBrief(storedForm, form)
+    const edits = editedBrief(savedForm, form)
     const answer = await send(() => api.update(brandId, edits))
     if (!answer) return false
-    storedForm = sent
+    savedForm = sent
+    knownForm = brandFormOf(answer.brand)
     acceptBrand(answer.brand)
     return true
   }
 
+  /** What would be stored now; null when there is nothing. */
+  function unsavedEdits(): BrandPatch | null {
+    if (!savedForm || workspace.isDeleted.value || workspace.isMissing.value) return null
+    const edits = editedBrief(savedForm, form)
+    return Object.keys(edits).length > 0 ? edits : null
+  }
+
   /** Every step of the brief stores what was typed in it; so does the way out. */
   async function saveEdits(): Promise<void> {
-    if (!storedForm || workspace.isDeleted.value) return
-    const isEdited = pendingLogo.value !== null || Object.keys(editedBrief(storedForm, form)).length > 0
-    if (isEdited) await saveBrief({ quiet: true })
+    // Nobody has asked yet for a new brand to be stored: its brief waits, and only a file can't.
+    if (isNew) await storePendingLogo()
+    else if (pendingLogo.value || unsavedEdits()) await saveBrief({ quiet: true })
   }
   onBeforeRouteLeave(saveEdits)
   // To another brand.
   onBeforeRouteUpdate(saveEdits)
 
+  function saveAtTheEnd(): void {
+    // A colour's name is stored when its field is left.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    const edits = unsavedEdits()
+    // Nobody is left to hear the answer.
+    if (edits) api.update(brandId, edits).catch(() => {})
+  }
+  useEventListener(window, ['beforeunload', 'pagehide'], saveAtTheEnd)
+
   let isCreated = false
-  onScopeDispose(() => {
-    if (!isNew) return
-    const { archetype: _, ...typed } = changesSince(emptyBrandForm(), form)
-    unfinished = isCreated || Object.keys(typed).length === 0 ? null : copyOf(form)
-  })
+  if (isNew) watch(form, () => isCreated || keepUnfinishedBrief(form))
 
   let creation: Promise<boolean> | undefined
 
@@ -182,6 +204,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     )
     if (!answer) return false
     isCreated = true
+    forgetUnfinishedBrief()
     await router.replace({ path: `/brands/${answer.brand.id}`, query: { step: step.value } })
     return true
   }
@@ -213,15 +236,15 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   function saveLogo(): Promise<boolean> {
     // The first save of a new brand takes the logo along.
     if (isNew) return Promise.resolve(true)
-    const logo = {
-      logoFileName: form.logoFileName || null,
-      logoSvgFileName: form.logoSvgFileName || null,
-    }
+    const { logoFileName, logoSvgFileName } = form
+    const logo = { logoFileName: logoFileName || null, logoSvgFileName: logoSvgFileName || null }
     logoSaves = logoSaves.then(() =>
       saving(async () => {
         const answer = await send(() => api.update(brandId, logo))
-        if (answer) acceptBrand(answer.brand)
-        return answer !== null
+        if (!answer) return false
+        acceptBrand(answer.brand)
+        if (savedForm) Object.assign(savedForm, { logoFileName, logoSvgFileName })
+        return true
       }),
     )
     return logoSaves

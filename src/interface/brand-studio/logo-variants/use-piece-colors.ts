@@ -22,6 +22,17 @@ export function usePieceColors(palette: () => readonly BrandColor[]) {
     history.forget()
   }
 
+  /** Goes on with colours that were chosen earlier, as one step; answers whether they fit the logo. */
+  function resume(chosen: unknown): boolean {
+    const fits = Array.isArray(chosen) && chosen.length === colors.value.length
+    if (!fits || !chosen.every((color) => typeof color === 'string')) return false
+    if (chosen.some((color, piece) => color !== colors.value[piece])) {
+      history.record(colors.value)
+      colors.value = chosen
+    }
+    return true
+  }
+
   function referenceTo(hex: string | undefined): SocialColor {
     const color = hex?.toLowerCase()
     if (!color) return FIRST_COLOR
@@ -48,6 +59,7 @@ export function usePieceColors(palette: () => readonly BrandColor[]) {
   return {
     colors,
     start,
+    resume,
     colorOf,
     paint,
     canUndo: history.canUndo,

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useNotify } from '#interface/base/use-notify.ts'
+import { waitingWords } from '#interface/base/waiting-words.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import type { BrandLogoVariants } from '#shared/brands/brand-fields.ts'
@@ -15,6 +16,8 @@ export interface EditedLogoVariant {
   index: number
   name: string
 }
+
+const drafts = waitingWords('logoVariant')
 
 /** Other versions of the brand's logo. They belong to one logo: a new one that came in meanwhile stays without them. */
 export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
@@ -39,6 +42,17 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
   const drawerOpen = ref(false)
   const edited = shallowRef<EditedLogoVariant | null>(null)
 
+  const draftId = computed(() => `${logoKey()}|${edited.value?.fileName ?? ''}`)
+  const draft = computed({
+    get: () => drafts.for(draftId.value),
+    set: (text) => drafts.keep(draftId.value, text),
+  })
+
+  function closeDrawer(): void {
+    draft.value = ''
+    drawerOpen.value = false
+  }
+
   function openDrawer(variant: EditedLogoVariant | null): void {
     edited.value = variant
     drawerOpen.value = true
@@ -53,7 +67,7 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
           : await storeFile(new File([svg], 'logo-variant.svg', { type: 'image/svg+xml' }))
       return fileName && withColored(variants.value, before, fileName, name)
     })
-    if (isSaved) drawerOpen.value = false
+    if (isSaved) closeDrawer()
   }
 
   async function removeColored(): Promise<void> {
@@ -66,7 +80,7 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
       colored: colored.filter((file) => file !== before.fileName),
       names: otherNames,
     }))
-    if (isSaved) drawerOpen.value = false
+    if (isSaved) closeDrawer()
   }
 
   async function storeFile(file: File): Promise<string | null> {
@@ -102,6 +116,7 @@ export function useLogoVersions({ brandId, brand, run }: BrandWorkspace) {
     removeVersion,
     drawerOpen,
     edited,
+    draft,
     openDrawer,
     saveColored,
     removeColored,

@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { createBrand } from '#main/brands/brand-store.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { open, close } = await prepareStudio()
+after(close)
+const { id } = createBrand({ name: 'Salt', companyDescription: 'We bake bread.' })
+let studio = await open()
+
+const field = (name: string) => studio.page.getByRole('textbox', { name })
+const button = (name: string) => studio.page.getByRole('button', { name })
+const goTo = (path: string) => studio.page.evaluate((to) => void (location.hash = to), `#${path}`)
+
+async function openAgain(): Promise<void> {
+  await studio.page.close({ runBeforeUnload: true })
+  await studio.ended
+  studio = await open()
+}
+
+test('what was typed last in a brief is there when the window has been closed', async () => {
+  await goTo(`/brands/${id}`)
+  await field('Avoid').fill('wheat ears')
+  await goTo('/brands/new')
+  await button('Start').click()
+  await field('Industry').fill('pottery')
+  await openAgain()
+  await goTo('/brands/new')
+  await field('Industry').waitFor()
+  assert.equal(await field('Industry').inputValue(), 'pottery')
+
+  await goTo(`/brands/${id}`)
+  await field('Avoid').waitFor()
+  assert.equal(await field('Avoid').inputValue(), 'wheat ears')
+  await field('Avoid').fill('gulls')
+  await openAgain()
+  await goTo(`/brands/${id}`)
+  await field('Avoid').waitFor()
+  assert.equal(await field('Avoid').inputValue(), 'gulls')
+})
+
+test('an assistant’s pictures stay beside what the user has typed, and a deleted brand takes no brief', async () => {
+  const theirs = { industry: 'mill', referenceFileNames: ['theirs.png'] }
+  await studio.page.evaluate(([brandId, changes]) => window.appBridge.updateBrand(brandId, changes), [
+    id,
+    theirs,
+  ] as const)
+  await field('Avoid').fill('cats')
+  await button('Save').click()
+  await studio.page.getByText('Saved', { exact: true }).waitFor()
+  assert.equal(await field('Industry').inputValue(), 'mill')
+  const answer = await studio.page.evaluate((brandId) => window.appBridge.getBrand(brandId), id)
+  const { avoidList, referenceFileNames } = answer.ok ? answer.brand : assert.fail(answer.error)
+  assert.deepEqual([avoidList, referenceFileNames], ['cats', ['theirs.png']])
+
+  await studio.page.evaluate((brandId) => window.appBridge.deleteBrand(brandId), id)
+  await studio.page.getByText('This brand has been deleted.').waitFor()
+  assert.equal(await field('Avoid').count(), 0)
+})
