@@ -1,6 +1,5 @@
 import { computed, nextTick, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useEventListener } from '@vueuse/core'
-import { isTypedInto } from '#interface/base/text-field.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -209,13 +208,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     tellOpenSheet(null)
   })
 
-  useEventListener(window, 'keydown', (event) => {
-    if (!open.value || locked.value || event.key.toLowerCase() !== 'z' || event.altKey) return
-    if (!(event.ctrlKey || event.metaKey) || isTypedInto(event.target)) return
-    event.preventDefault()
-    travel(event.shiftKey ? 'redo' : 'undo')
-  })
-
   /** The canvas finishes what is under way first. */
   let finishGesture = () => {}
 
@@ -228,6 +220,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   }
 
   function travel(direction: 'undo' | 'redo'): void {
+    if (locked.value) return
     finishGesture()
     copy[direction]()
   }
