@@ -130,6 +130,20 @@ test('the window follows an assistant to its brand, and nobody loses what they t
   await page.evaluate(() => (location.hash = '#/brands/new'))
   await until(async () => (await page.getByLabel('Company description').inputValue()) === 'Half a thought')
 
+  // Nor from a question: whoever is about to answer it would press something on another page.
+  await page.evaluate((id) => (location.hash = `#/brands/${id}`), moss)
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const question = page.getByRole('dialog', { name: 'Delete brand?' })
+  await question.waitFor()
+  await startBrand('Heather')
+  await page.getByText('Your assistant is working on a brand.').first().waitFor()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await page.waitForURL('**/brands')
+  const left = await page.evaluate(() => window.appBridge.listBrands())
+  const names = left.ok ? left.brands.map(({ name }) => name) : []
+  assert.deepEqual([names.includes('Moss'), names.includes('Heather')], [false, true])
+
   await page.evaluate(() => (location.hash = '#/'))
   await until(async () => (await page.getByRole('textbox').first().inputValue()) === 'A fox in the snow')
   await assistant.close()

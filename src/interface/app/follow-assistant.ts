@@ -1,5 +1,6 @@
 import { useToast } from '@nuxt/ui/composables'
 import { useRouter } from 'vue-router'
+import { isPopupOpen } from '#interface/base/use-escape.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
@@ -7,7 +8,10 @@ import { textWouldBeLost, typingPaused } from './typed-text.ts'
 
 const NOTICE_ID = 'assistant-at-brand'
 
-/** Leads the window to the brand that an assistant works on, unless somebody would lose what they are typing. */
+/**
+ * Leads the window to the brand that an assistant works on, unless somebody would lose what they are typing, or has a
+ * question, a menu or a list open.
+ */
 export function followAssistant(): (() => void) | undefined {
   const router = useRouter()
   const { focus: brandFocus, openedAgain } = useBrandDiscoveryFocus()
@@ -26,7 +30,7 @@ export function followAssistant(): (() => void) | undefined {
     const request = ++latest
     await typingPaused()
     if (request !== latest) return
-    if (!textWouldBeLost()) return open(id, focus)
+    if (!textWouldBeLost() && !isPopupOpen()) return open(id, focus)
     toast.add({
       id: NOTICE_ID,
       title: translate('brands.toast.assistantAtBrand'),
