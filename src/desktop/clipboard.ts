@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import type { BrowserSession } from './browser-connection.ts'
 import { handOver } from './page-server.ts'
 import { findAppWindow, type DesktopWindow } from './windows.ts'
@@ -76,7 +77,7 @@ async function writeByCopying(
       window.addEventListener('copy', put, { capture: true })
       document.execCommand('copy')
       window.removeEventListener('copy', put, { capture: true })
-      if (!done) throw new Error('The clipboard could not be written.')
+      if (!done) throw failure('errors.system.clipboard')
     })()`,
   )
 }
@@ -119,7 +120,7 @@ async function besidePageScripts(session: BrowserSession): Promise<(expression: 
       awaitPromise: true,
       returnByValue: true,
     })
-    if (exceptionDetails) throw new Error('The clipboard could not be written.')
+    if (exceptionDetails) throw failure('errors.system.clipboard')
     return result.value
   }
 }

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { failureSentence } from '#shared/failures.ts'
 import { isMissingProgram, runProgram, type ProgramResult } from './run-program.ts'
 
 /** What leaves the application: the system's programs, or a test that only notes it. */
@@ -101,9 +102,9 @@ async function runExplorer(target: string): Promise<void> {
 async function succeed(run: Promise<ProgramResult>): Promise<void> {
   try {
     const { code, errors } = await run
-    if (code !== 0) throw new Error(errors.trim() || 'The system could not open it.')
+    if (code !== 0) throw new Error(errors.trim() || failureSentence('errors.system.couldNotOpen'))
   } catch (error) {
-    if (isMissingProgram(error)) throw new Error('This system has no program to open it.', { cause: error })
+    if (isMissingProgram(error)) throw new Error(failureSentence('errors.system.noProgram'), { cause: error })
     throw error
   }
 }

@@ -4,6 +4,7 @@ import { readPixels } from '#main/media/pixels.ts'
 import { alphaBounds, cropBox, grow, type Box } from '#main/media/subject-box.ts'
 import type { WorkerImage } from '#main/media/worker-messages.ts'
 import type { Rgb } from '#shared/colors.ts'
+import { failure } from '#shared/failures.ts'
 import { chromaKey } from './chroma-key.ts'
 import { getSession, runOnImage } from './sessions.ts'
 
@@ -120,7 +121,7 @@ export async function inferMatte(
     .raw()
     .toBuffer()
   const output = await runOnImage(session, normalizedPlanes(square), INPUT_SIDE, INPUT_SIDE)
-  if (!output || output.length < MATTE_LENGTH) throw new Error('Model returned no usable mask.')
+  if (!output || output.length < MATTE_LENGTH) throw failure('errors.local.noMask')
   return matteBytes(output.subarray(0, MATTE_LENGTH), needsSigmoid(output))
 }
 

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { WorkerImage, WorkerRequest, WorkerResult } from '#main/media/worker-messages.ts'
+import { failure } from '#shared/failures.ts'
 import { cutOut } from './cut-out.ts'
 import { getUpscaleSession } from './sessions.ts'
 import { upscale } from './upscale.ts'
@@ -8,7 +9,7 @@ import { upscale } from './upscale.ts'
 export function handleRequest(request: WorkerRequest): void {
   const job = perform(request).catch((error: unknown) => {
     // The image library would name the whole path.
-    throw existsSync(request.sourcePath) ? error : new Error('Source image not found.')
+    throw existsSync(request.sourcePath) ? error : failure('errors.missing.image')
   })
   void reply(request.id, job)
 }

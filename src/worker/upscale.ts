@@ -2,6 +2,7 @@ import type { InferenceSession } from 'onnxruntime-node'
 import sharp, { type Sharp } from 'sharp'
 import { encodeForLibrary } from '#main/media/encode-for-library.ts'
 import type { WorkerImage } from '#main/media/worker-messages.ts'
+import { failure } from '#shared/failures.ts'
 import { UPSCALE_MAX_SIDE, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
 import { runOnImage } from './sessions.ts'
 
@@ -62,7 +63,7 @@ export async function upscale(
   }
   const image = await composeUpscaleAlpha(rgb, source.image, width, height, source.hasAlpha)
   const { data, format } = await encodeForLibrary(image, source.hasAlpha).catch(() => {
-    throw new Error('The upscaled image is too large to save. Pick ×2 or a smaller image.')
+    throw failure('errors.local.upscaledTooLarge')
   })
   return { png: data, width, height, format }
 }
@@ -71,11 +72,9 @@ export async function readUpscaleSource(path: string, scale: UpscaleScale): Prom
   const image = sharp(path).autoOrient()
   const stored = await image.metadata()
   const longestSide = Math.max(stored.width, stored.height)
-  if (!longestSide) throw new Error('Could not read the image size.')
+  if (!longestSide) throw failure('errors.local.noSize')
   if (longestSide * scale > UPSCALE_MAX_SIDE) {
-    throw new Error(
-      `The result would be ${longestSide * scale} px wide, over the ${UPSCALE_MAX_SIDE} px limit. Pick ×2 or a smaller image.`,
-    )
+    throw failure('errors.local.tooWide', { size: longestSide * scale, max: UPSCALE_MAX_SIDE })
   }
   const { data, info } = await image
     .clone()
@@ -146,7 +145,7 @@ export async function inferUpscaleTile(
   scale: UpscaleScale,
 ): Promise<Uint8Array> {
   const output = await runOnImage(session, input, tileW, tileH)
-  if (!output || output.length < tileRgb.length) throw new Error('Model returned no usable image.')
+  if (!output || output.length < tileRgb.length) throw failure('errors.local.noImage')
   interleave(output, tileRgb)
   // Left to the garbage collector, the outputs of many tiles would pile up beside the picture.
   if (output.buffer instanceof ArrayBuffer) output.buffer.transfer(0)

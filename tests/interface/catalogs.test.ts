@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { readCatalog } from '../../scripts/message-catalogs.ts'
+import { failureCatalogue } from '#shared/failures.ts'
+import { parseMessage, readCatalog } from '../../scripts/message-catalogs.ts'
 import type { Message } from '../../src/interface/message-format.ts'
 
 const locales = `${import.meta.dirname}/../../src/interface/locales`
@@ -8,6 +9,18 @@ const locales = `${import.meta.dirname}/../../src/interface/locales`
 test('both languages hold the same messages, built alike', () => {
   const [english, polish] = ['en', 'pl'].map((language) => structures(`${locales}/${language}`))
   assert.deepEqual(polish, english)
+})
+
+test('what the window says of a failure asks only for values that its sentence holds', () => {
+  const english = readCatalog(`${locales}/en`)
+  for (const [key, sentence] of Object.entries(failureCatalogue())) {
+    const held = placeholders(parseMessage(key, sentence))
+    assert.deepEqual(
+      placeholders(english[key]!).filter((name) => !held.includes(name)),
+      [],
+      key,
+    )
+  }
 })
 
 function structures(languageFolder: string): Record<string, string> {

@@ -18,8 +18,8 @@ test('a value may hold anything', () => {
   }
 })
 
-test('sentences of old records are recognised, words of others are not', () => {
-  assert.equal(recogniseFailure('Not a brand pack (no manifest.json).')?.key, 'errors.pack.notBrand')
+test('codes and sentences of old records are recognised, words of others are not', () => {
+  assert.equal(recogniseFailure('insufficient_key_limit')?.key, 'generation.guard.key_limit')
   for (const words of ['', 'toString', 'The folder', 'fetch failed'])
     assert.equal(recogniseFailure(words), null)
 })

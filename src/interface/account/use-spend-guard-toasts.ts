@@ -2,8 +2,8 @@ import { useToast } from '@nuxt/ui/composables'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { MAX_CONCURRENT_GENERATIONS } from '#shared/account/spend-limits.ts'
 import { optionalBridge } from '../bridge.ts'
-import { messageExists, translate } from '../messages.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { translate } from '../messages.ts'
+import { failureText, useNotify } from '#interface/base/use-notify.ts'
 
 /** Tells of refused paid calls that no screen answers for: those of assistants, and calls that must wait. */
 export function useSpendGuardToasts(): void {
@@ -35,6 +35,5 @@ export function useSpendGuardToasts(): void {
 
 /** Why a paid call was refused, in the user's language where there is a text for it. */
 export function refusalText(reason: string | undefined, message: string): string {
-  const key = `generation.guard.${reason}`
-  return messageExists(key) ? translate(key) : message
+  return failureText({ error: message, reason })
 }

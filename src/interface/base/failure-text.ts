@@ -1,10 +1,5 @@
 import type { IpcFailure, PostInPack } from '#bridge/ipc-result.ts'
-import {
-  BRAND_MIN_BALANCE_CENTS,
-  INSUFFICIENT_BRAND_BALANCE,
-  INSUFFICIENT_IMAGE_BALANCE,
-  INSUFFICIENT_KEY_LIMIT,
-} from '#shared/account/spend-limits.ts'
+import { BRAND_MIN_BALANCE_CENTS, INSUFFICIENT_BRAND_BALANCE } from '#shared/account/spend-limits.ts'
 import {
   classifyOpenRouterError,
   isAccountFailure,
@@ -18,6 +13,7 @@ import { messageExists, translate, type MessageKey } from '../messages.ts'
 const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   // All that a request says when nothing answered it.
   [/^fetch failed\b/, 'errors.noConnection'],
+  [/^terminated\b|^socket hang up|^other side closed|\bECONNRESET\b/, 'errors.connectionLost'],
   // With the whole path behind it.
   [/^ENOENT: /, 'imageTile.missing'],
   [/unsupported image format$/, 'upload.unreadable'],
@@ -25,43 +21,42 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   [/^OpenRouter request failed with status 5|^rate limit/i, 'errors.busy'],
 ]
 
+/** The model that couldn't draw a picture stands before the reason. */
+export const OF_ONE_MODEL = /^[\w.-]+\/[\w.:-]+: /
+
 /**
- * What a failure says to the user: its own sentence, where it has one that people understand. A failed answer of the
- * main process can be given whole; then the category of a failed call decides, not its words. `fallback` is for a
- * failure without any.
+ * What a failure says to the user: the studio's own sentence in the user's language, else the words of others, where
+ * people understand them. A failed answer of the main process can be given whole; then the category of a failed call
+ * counts before the service's words. `fallback` is for a failure without any.
  */
 export function failureText(cause: unknown, fallback = translate('common.error')): string {
   const { error, errorCategory, reason, post } = readFailure(cause)
   if (post)
-    return `${placeInPack(post)} ${post.layers ? translate('errors.tooManyLayers', post.layers) : error}`
-  const own = recogniseFailure(error)
-  if (own) return translate(own.key, own.values)
-  const foreign = WORDS_OF_OTHERS.find(([words]) => words.test(error))
-  if (foreign) return translate(foreign[1])
-  const [, missingFile] = /^Reference file not found: (.+)/.exec(error) ?? []
-  if (missingFile) return translate('errors.referenceMissing', { name: missingFile })
-  if (error === 'File not found.') return translate('imageTile.missing')
-  const [, host] = /^The model for .+ could not be fetched: (.+) cannot be reached/.exec(error) ?? []
-  if (host) return translate('errors.modelUnreachable', { host })
-  if (error.startsWith('The analyzer did not return')) return translate('errors.unusableReply')
-  if (error.startsWith('The brand changed while refining')) return translate('brands.refine.changedMeanwhile')
-  if (error === 'The image content does not match its file extension.') {
-    return translate('photoEdit.rasterOnly')
-  }
+    return `${placeInPack(post)} ${post.layers ? translate('errors.tooManyLayers', post.layers) : ownWords(error)}`
+  if (recogniseFailure(error)) return ownWords(error)
+  const said = error.replace(OF_ONE_MODEL, '')
+  const known = WORDS_OF_OTHERS.find(([words]) => words.test(said))
+  if (known) return translate(known[1])
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
-  if (isKeyLimitError(error) || error === INSUFFICIENT_KEY_LIMIT) {
-    return translate('generation.guard.key_limit')
-  }
+  if (isKeyLimitError(error)) return translate('generation.guard.key_limit')
   if (error === INSUFFICIENT_BRAND_BALANCE) {
     return translate('brands.errors.lowBalance', { min: BRAND_MIN_BALANCE_CENTS })
   }
-  if (error === INSUFFICIENT_IMAGE_BALANCE) return translate('brands.errors.lowBalanceImage')
   const refusal = `generation.guard.${reason}`
   if (messageExists(refusal)) return translate(refusal)
   // Of the others only the service's own words tell what to do.
   const account = `generation.failure.${errorCategory}`
   if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
-  return error.trim() || fallback
+  // Work of several parts tells of each that failed.
+  return error.split('; ').map(ownWords).join('; ').trim() || fallback
+}
+
+/** The studio's own sentence in the user's language; the words of others as they are. */
+function ownWords(sentence: string): string {
+  const own = recogniseFailure(sentence)
+  if (!own) return sentence
+  const { reason } = own.values
+  return translate(own.key, { ...own.values, ...(reason && { reason: failureText(reason) }) })
 }
 
 /** Where to look for what is wrong. */
@@ -80,7 +75,8 @@ export function failureWords(cause: unknown): string {
 /** The same for a record that has kept only the words of its failure. */
 export function keptFailureText(error: string): string {
   const errorCategory = classifyOpenRouterError({ message: error })
-  const hasTooLittle = errorCategory === 'no_credits' && !isKeyLimitError(error)
+  const isForeign = recogniseFailure(error) === null
+  const hasTooLittle = errorCategory === 'no_credits' && isForeign && !isKeyLimitError(error)
   if (hasTooLittle) return translate('generation.guard.insufficient_balance')
   return failureText({ error, errorCategory })
 }

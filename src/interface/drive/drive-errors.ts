@@ -1,3 +1,4 @@
+import { failureText } from '#interface/base/failure-text.ts'
 import { translate, type MessageKey } from '../messages.ts'
 
 /** What the drive's failure codes say to people. */
@@ -26,5 +27,5 @@ const DRIVE_ERROR_MESSAGE_KEYS: Record<string, MessageKey> = {
 export function driveErrorMessage(code: string | undefined, fallback?: string): string {
   const key = code === undefined ? undefined : DRIVE_ERROR_MESSAGE_KEYS[code]
   if (key) return translate(key)
-  return fallback || translate('settings.integrations.errors.unknown')
+  return failureText(fallback ?? '', translate('settings.integrations.errors.unknown'))
 }

@@ -14,7 +14,5 @@ export function photoEditErrorText(error: string): string | null {
 
 /** What the page says about any failure. */
 export function photoEditFailureText(error: string): string {
-  // The photo was moved or deleted outside the studio.
-  if (error.startsWith('ENOENT')) return translate('imageTile.missing')
   return photoEditErrorText(error) ?? failureText(error)
 }

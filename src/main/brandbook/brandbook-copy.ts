@@ -18,6 +18,7 @@ import {
 import { selectedFontSet } from '#shared/brands/brand-fonts.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 
 /** As shown to the user. */
@@ -136,9 +137,9 @@ async function writeBrandbookCopy(brand: Brand): Promise<BrandbookCopy> {
     taskLabel: 'Brandbook copy',
   })
   const answer = parseJsonOrNull(content)
-  if (answer === null) throw new Error('The model returned unreadable brandbook copy.')
+  if (answer === null) throw failure('errors.brandbook.unreadable')
   const copy = sanitizeCopy(answer)
-  if (!copy) throw new Error('The model returned incomplete brandbook copy.')
+  if (!copy) throw failure('errors.brandbook.incomplete')
   await patientTransaction(() => writeBrandbookCopyCache(brand.id, JSON.stringify(copy), writtenFor))
   return copy
 }

@@ -10,6 +10,7 @@ import {
 } from '#shared/brandbook/brandbook-state.ts'
 import { selectedFontSet, setBody, setHeading } from '#shared/brands/brand-fonts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { parseJsonOrNull, textStart } from '#shared/records.ts'
 
 /** As shown to the user. */
@@ -64,9 +65,9 @@ export function editBrandbookPage(brand: Brand, edit: PageEdit): Promise<string>
 async function writeBrandbookPageEdit(brand: Brand, edit: PageEdit): Promise<string> {
   const { pageId, html } = edit
   const instruction = textStart(edit.instruction.trim(), INSTRUCTION_MAX_CHARS)
-  if (!instruction) throw new Error('Say what to change on the page.')
+  if (!instruction) throw failure('errors.brandbook.instruction')
   if (!isBrandbookKey(pageId)) throw new Error('Unknown page.')
-  if (!html || html.length > PAGE_HTML_MAX_CHARS) throw new Error('The page is too large to edit.')
+  if (!html || html.length > PAGE_HTML_MAX_CHARS) throw failure('errors.brandbook.tooLarge')
   const images = listBrandbookImages(brand).slice(0, PAGE_EDIT_IMAGE_LIST_MAX)
   const { content, finishReason } = await runBrandTextCompletion({
     tier: 'tier_html',
@@ -90,10 +91,10 @@ async function writeBrandbookPageEdit(brand: Brand, edit: PageEdit): Promise<str
   })
   // Half a page could look finished. Another model would be paid for the same length.
   if (finishReason === 'length') {
-    throw new Error('The model ran out of room before the page was complete. Ask for a smaller change.')
+    throw failure('errors.brandbook.noRoom')
   }
   const page = cleanPageHtml(content)
-  if (!page) throw new Error('The model returned a page that could not be used. Try again.')
+  if (!page) throw failure('errors.brandbook.unusable')
   await patientTransaction(() => writeBrandbookPage(brand.id, pageId, page))
   return page
 }

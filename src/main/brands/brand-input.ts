@@ -25,6 +25,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_MODES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { textOrEmpty, trimmedText } from '#shared/records.ts'
 import { type BrandColumns, type Row, toJson } from './brand-columns.ts'
 import { mapBrand } from './brand-record.ts'
@@ -33,7 +34,7 @@ import { fontColumns, logoVariantColumns, preferredFontColumns } from './brand-w
 /** The fields as they arrive; each is read by its own rule. */
 export type Unchecked<Fields> = { [Field in keyof Fields]?: unknown }
 
-const NAME_REQUIRED = 'Brand name is required.'
+const NAME_REQUIRED = failureSentence('errors.brand.name')
 
 type ColumnRule = [column: string, read: (value: unknown) => SQLInputValue]
 

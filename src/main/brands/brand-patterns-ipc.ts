@@ -2,6 +2,7 @@ import { brandPatternsMembers, type SavedPatternAnswer } from '#bridge/brand-pat
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'
 import { getBrand, requireBrand } from './brand-store.ts'
@@ -17,7 +18,7 @@ export function registerBrandPatternsIpc(handle: Handle): void {
       answerBrand('Could not propose patterns.', async () => {
         const { id, count } = readRequest(sent)
         await assertBrandBalance()
-        if (isBrandGenerationActive(id)) throw new Error('Wait for brand generation to finish.')
+        if (isBrandGenerationActive(id)) throw failure('errors.brand.wait')
         await suggestBrandPatterns(id, count === 1 ? 1 : undefined)
         return getBrand(id)
       }),
@@ -34,7 +35,7 @@ export function registerBrandPatternsIpc(handle: Handle): void {
         return getBrand(id)
       }),
     exportBrandPattern: (sent) =>
-      passAnswer('Could not export the pattern.', () => {
+      passAnswer(failureSentence('errors.pattern.export'), () => {
         const { id, patternId, format, recipe, name } = readRequest(sent)
         if (!isPatternFormat(format)) throw new Error('Invalid export request.')
         const edit = recipe === undefined ? undefined : { recipe, name }
@@ -59,7 +60,7 @@ function savePattern(
   sent: unknown,
   save: (request: PatternRequest) => BrandPattern,
 ): Promise<SavedPatternAnswer> {
-  return tryAnswer('Could not save the pattern.', () => {
+  return tryAnswer(failureSentence('errors.pattern.save'), () => {
     const request = readRequest(sent)
     const pattern = save(request)
     return { brand: requireBrand(request.id), pattern }

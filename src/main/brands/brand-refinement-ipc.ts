@@ -2,6 +2,7 @@ import { brandRefinementMembers } from '#bridge/brand-refinement.ts'
 import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
+import { failure } from '#shared/failures.ts'
 import { brandActionString } from './brand-requests.ts'
 
 export function registerBrandRefinementIpc(handle: Handle): void {
@@ -10,7 +11,7 @@ export function registerBrandRefinementIpc(handle: Handle): void {
       tryAnswer('Failed to refine the brand.', async () => {
         const id = readId(brandActionString(sent, 'id'))
         const instruction = brandActionString(sent, 'instruction')
-        if (!instruction) throw new Error('An instruction is required.')
+        if (!instruction) throw failure('errors.brand.instruction')
         // Few starts of the studio ever need it.
         const { refineBrand } = await import('./refinement/refine-brand.ts')
         return refineBrand(id, instruction)

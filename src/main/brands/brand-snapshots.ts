@@ -13,6 +13,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { readBrandEssenceCache } from './brand-caches.ts'
 import { insertBrandRow, toJson } from './brand-columns.ts'
@@ -64,7 +65,7 @@ export function insertBrandFromSnapshot(
   const cut = cutToStudioLimits(snapshot)
   const given = isRecord(cut) ? cut : {}
   const name = trimmedText(given['name'])
-  if (!name) throw new Error('Brand pack has no brand name.')
+  if (!name) throw failure('errors.pack.noBrandName')
   const id = randomUUID()
   const colors = sanitizeBrandColors(given['colors'])
   const { patterns, newIds } = readSnapshotPatterns(given['patterns'], id, colors)

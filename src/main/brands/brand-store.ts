@@ -3,6 +3,7 @@ import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { insertBrandRow, readBrandRow, readBrandRows, writeBrandRow } from './brand-columns.ts'
 import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'
 import { allBrandPatterns } from './brand-patterns.ts'
@@ -20,7 +21,7 @@ export function getBrand(id: string): Brand | null {
   return row ? mapBrand(row) : null
 }
 
-export const BRAND_NOT_FOUND = 'Brand not found.'
+export const BRAND_NOT_FOUND = failureSentence('errors.missing.brand')
 
 export function requireBrand(id: string): Brand {
   const brand = getBrand(id)

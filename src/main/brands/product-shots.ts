@@ -4,6 +4,7 @@ import { mediaFileExists } from '#main/media/media-folder.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import { BRAND_TEXT_MAX_CHARS, clipText } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import { getBrand } from './brand-store.ts'
 import { brandRecipeTitle } from './recipe-title.ts'
@@ -81,7 +82,7 @@ async function analyze(fileName: string, brand: Brand): Promise<void> {
   const answer: unknown = JSON.parse(content)
   const { name, description } = isRecord(answer) ? answer : {}
   const text = clipText(textOrEmpty(description), BRAND_TEXT_MAX_CHARS)
-  if (!text) throw new Error('The analysis returned no description.')
+  if (!text) throw failure('errors.brand.productDescription')
   await patientTransaction(() =>
     writeProductAnalysis(fileName, {
       name: textStart(trimmedText(name) ?? '', PRODUCT_NAME_MAX_CHARS),

@@ -11,6 +11,7 @@ import {
   sanitizeEditedRecipe,
 } from '#shared/brands/patterns/pattern-recipes.ts'
 import { PATTERN_SELECTION_MAX } from '#shared/brands/patterns/pattern-selection.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord, oneOf, trimmedText } from '#shared/records.ts'
 
 const PATTERN_ENTRIES_READ = 60
@@ -84,7 +85,7 @@ function readImage(entry: Record<string, unknown>, newPatternIds: NewIds): MoodI
     prompt: text(entry['prompt']),
     status: fileName ? 'completed' : 'failed',
     fileName,
-    error: fileName ? null : (trimmedText(entry['error']) ?? 'Image missing from the imported pack.'),
+    error: fileName ? null : (trimmedText(entry['error']) ?? failureSentence('errors.pack.pictureAbsent')),
     ...(kind && { kind }),
     ...given('aspect'),
     ...(entry['useLogo'] === true && { useLogo: true }),

@@ -5,6 +5,7 @@ import { CANCELED, passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { CustomRecipe } from '#shared/recipes/custom-recipes.ts'
 import { recipeExchangeName, recipeExchangeText } from '#shared/recipes/recipe-exchange.ts'
 import { isRecord } from '#shared/records.ts'
@@ -16,7 +17,7 @@ import {
   updateCustomRecipe,
 } from './custom-recipes.ts'
 
-const NOT_FOUND = 'Recipe not found.'
+const NOT_FOUND = failureSentence('errors.missing.recipe')
 
 export function registerCustomRecipesIpc(handle: Handle): void {
   registerHandlers(handle, customRecipesMembers, {

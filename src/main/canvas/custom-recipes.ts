@@ -1,4 +1,5 @@
 import { addMissingColumns, getDatabase, statement } from '#main/core/database/database.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { type CustomRecipe, normalizeCustomInputMode } from '#shared/recipes/custom-recipes.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 
@@ -42,7 +43,7 @@ export function createCustomRecipe(payload: unknown): CustomRecipe {
   const given = isRecord(payload) ? payload : {}
   const name = textOf(given['name']) || refuse('Name is required.')
   const modelId = textOf(given['modelId']) || refuse('Model is required.')
-  const prompt = textOf(given['prompt']) || refuse('Prompt is required.')
+  const prompt = textOf(given['prompt']) || refuse(failureSentence('errors.promptRequired'))
   const [id, now] = [makeCustomRecipeId(), Date.now()]
   statement(
     `INSERT INTO custom_recipes (id, name, description, prompt, model_id, is_enabled, input_mode,
@@ -73,7 +74,7 @@ export function updateCustomRecipe(id: string, payload: unknown): CustomRecipe |
     typeof given[key] === 'string' ? given[key].trim() : stored[key]
   const flag = (key: 'isEnabled' | 'allowUserPrompt') => ((key in given ? given[key] : stored[key]) ? 1 : 0)
   const name = text('name') || refuse('Name is required.')
-  const prompt = text('prompt') || refuse('Prompt is required.')
+  const prompt = text('prompt') || refuse(failureSentence('errors.promptRequired'))
   const modelId = text('modelId') || refuse('Model is required.')
   statement(
     `UPDATE custom_recipes SET name = ?, description = ?, prompt = ?, model_id = ?, is_enabled = ?,

@@ -1,5 +1,6 @@
 import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
+import { failure } from '#shared/failures.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 
 export const ORCHESTRATION_TITLE_SYSTEM_PROMPT = `You name image-generation workflows.
@@ -23,7 +24,7 @@ const SHORTEST_CUT = 12
 /** Names a canvas after its first prompt. A paid call. */
 export async function suggestOrchestrationTitle(prompt: unknown): Promise<string> {
   const text = typeof prompt === 'string' ? oneLine(prompt).slice(0, PROMPT_MAX_CHARS) : ''
-  if (!text) throw new Error('Prompt is required.')
+  if (!text) throw failure('errors.promptRequired')
   return askLanguageModel(
     {
       kind: 'enrichment',

@@ -2,6 +2,7 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { orchestrationsMembers } from '#bridge/orchestrations.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { suggestOrchestrationTitle } from './orchestration-title.ts'
 import {
@@ -12,7 +13,7 @@ import {
   updateOrchestration,
 } from './orchestrations.ts'
 
-const NOT_FOUND = 'Orchestration not found.'
+const NOT_FOUND = failureSentence('errors.missing.orchestration')
 
 export function registerOrchestrationsIpc(handle: Handle): void {
   registerHandlers(handle, orchestrationsMembers, {

@@ -9,6 +9,7 @@ import {
   normalizeCharacterDraft,
 } from '#shared/characters/character-rules.ts'
 import type { Character, CharacterDraft, CharacterPending } from '#shared/characters/characters.ts'
+import { failure } from '#shared/failures.ts'
 import { trimmedText } from '#shared/records.ts'
 import { analyseCharacter } from './character-analysis.ts'
 import {
@@ -71,7 +72,7 @@ export function refineCharacter(id: string, instruction: unknown): Character {
   refuseWhileRunning(id)
   const wish = trimmedText(instruction) ?? ''
   if (!wish || wish.length > INSTRUCTION_MAX) {
-    throw new Error('Describe the refinement in 1–2000 characters.')
+    throw failure('errors.character.refinement')
   }
   const character = characterStore().begin(id, wish)
   start(id)
@@ -145,7 +146,7 @@ async function run(id: string): Promise<void> {
   }
   const character = requireCharacter(id)
   const { instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
-  if (!fields) throw new Error('The character description is incomplete. Retry before generating references.')
+  if (!fields) throw failure('errors.character.incomplete')
   // The model that drew before may have been withdrawn or switched off since: then a retry takes another.
   const chosen = chosenId && getAdminModelById(chosenId)
   const { id: modelId } =
@@ -163,7 +164,7 @@ async function run(id: string): Promise<void> {
     })
   }
   const { faceFileName } = requirePending(id)
-  if (!faceFileName) throw new Error('Both reference sheets are required.')
+  if (!faceFileName) throw failure('errors.character.sheets')
   await drawCharacterSheet(character, {
     kind: 'body',
     prompt: bodySheetPrompt(fields, input.itemReferences, current !== null),
@@ -188,7 +189,7 @@ function withPhotosThatAreLeft(input: CharacterDraft): CharacterDraft {
 
 function requirePending(id: string): CharacterPending {
   const pending = characterStore().pending(id)
-  if (!pending) throw new Error('No pending character generation.')
+  if (!pending) throw failure('errors.character.nothingPending')
   return pending
 }
 

@@ -16,6 +16,7 @@ import {
   type CharacterFields,
   type CharacterPending,
 } from '#shared/characters/characters.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { type AdminModel, referenceJpegModels, referenceLimit } from '#shared/maker/admin-models.ts'
 import { broadcast, characterStore } from './character-store.ts'
 
@@ -44,7 +45,7 @@ interface SheetDetails {
 
 export const characterSheet = definePictureUse<SheetDetails>({
   name: 'character-sheet',
-  noImage: 'No character image returned.',
+  noImage: failureSentence('errors.character.noImage'),
   complete: ({ recordId, fileName, aspectRatio }, { characterId, kind, recipeTitle, features }) => {
     completeGeneratedImageRow(recordId, {
       fileName,
@@ -64,10 +65,10 @@ function giveSheet(id: string, kind: SheetKind, fileName: string): void {
   if (!pending?.fields) return
   const { fields, summary = '', modelId = '', instruction, faceFileName } = pending
   if (kind === 'face') {
-    const failure = store.get(id)?.error
+    const error = store.get(id)?.error
     store.updatePending(id, { faceFileName: fileName }, 'body')
     // It was ordered by an earlier run, which nobody has taken up yet.
-    if (failure) store.fail(id, failure)
+    if (error) store.fail(id, error)
   } else if (faceFileName) {
     store.publish(id, {
       id: randomUUID(),
@@ -91,14 +92,14 @@ export function topModel(references: number): AdminModel {
     .map((id) => usable.find((known) => known.id === id))
     .find((known) => known !== undefined)
   if (model) return model
-  throw new Error(`Enable a top graphics model supporting JPEG and at least ${references} reference images.`)
+  throw failure('errors.character.model', { count: references })
 }
 
 /** Buys one sheet. It has reached its character when this resolves. */
 export async function drawCharacterSheet(character: Character, order: SheetOrder): Promise<void> {
   const { kind, prompt, references, modelId, instruction } = order
   if (!getAdminModelById(modelId)?.isEnabled) {
-    throw new Error('The selected top model is no longer available.')
+    throw failure('errors.character.modelGone')
   }
   const call = await buyImage(
     {
@@ -142,7 +143,7 @@ export async function characterImagePaths(names: readonly string[]): Promise<str
   return Promise.all(
     names.map(async (name) => {
       const path = await resolveMediaFilePath(name)
-      if (!path.ok) throw new Error(`Reference image unavailable: ${name}`)
+      if (!path.ok) throw failure('errors.reference.unavailable', { name })
       return path.fullPath
     }),
   )

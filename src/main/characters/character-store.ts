@@ -17,6 +17,7 @@ import {
   type CharacterVersion,
   isCharacterInWork,
 } from '#shared/characters/characters.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import {
   isFiniteNumber,
   isRecord,
@@ -27,9 +28,9 @@ import {
   textStart,
 } from '#shared/records.ts'
 
-export const CHARACTER_NOT_FOUND = 'Character not found.'
-export const CHARACTER_IN_WORK = 'This character is still being generated.'
-export const NOTHING_FAILED = 'No failed generation to retry.'
+export const CHARACTER_NOT_FOUND = failureSentence('errors.missing.character')
+export const CHARACTER_IN_WORK = failureSentence('errors.character.busy')
+export const NOTHING_FAILED = failureSentence('errors.character.nothingFailed')
 
 const NAME_MAX = 50
 const STATUSES: readonly Character['status'][] = ['analyzing', 'face', 'body', 'done', 'error']
@@ -99,7 +100,7 @@ export function createCharacterRepository(database: DatabaseSync) {
   const readDraft = (value: unknown, ownId?: string): CharacterDraft => {
     const draft = normalizeCharacterDraft(value)
     const { key } = normalizeCharacterName(draft.name)
-    if (isNameTaken(key, ownId)) throw new Error('A character with this name already exists.')
+    if (isNameTaken(key, ownId)) throw failure('errors.character.nameTaken')
     return draft
   }
 
@@ -155,7 +156,7 @@ export function createCharacterRepository(database: DatabaseSync) {
     /** Starts another version of a finished character. */
     begin: (id: string, instruction: string): Character => {
       const character = require(id)
-      if (!character.current) throw new Error('Finish the first version before refining it.')
+      if (!character.current) throw failure('errors.character.finishFirst')
       if (isCharacterInWork(character)) throw new Error(CHARACTER_IN_WORK)
       const input = { ...character.input, fields: character.current.fields }
       update(id, { status: 'analyzing', error: null, pending: { input, instruction } })
@@ -164,14 +165,14 @@ export function createCharacterRepository(database: DatabaseSync) {
 
     updatePending: (id: string, changes: Partial<CharacterPending>, status: Character['status']): void => {
       const given = pending(id)
-      if (!given) throw new Error('No pending character generation.')
+      if (!given) throw failure('errors.character.nothingPending')
       update(id, { pending: { ...given, ...changes }, status, error: null })
     },
 
     publish: (id: string, version: CharacterVersion): void => {
       const character = require(id)
       if (!version.faceFileName || !version.bodyFileName) {
-        throw new Error('Both reference sheets are required.')
+        throw failure('errors.character.sheets')
       }
       const input = pending(id)?.input ?? character.input
       update(id, {
@@ -189,9 +190,9 @@ export function createCharacterRepository(database: DatabaseSync) {
     /** Makes an earlier version current again. */
     restore: (id: string, versionId: string): Character => {
       const { input, versions, status } = require(id)
-      if (isCharacterInWork({ status })) throw new Error('Wait for generation to finish.')
+      if (isCharacterInWork({ status })) throw failure('errors.character.wait')
       const current = versions.find((version) => version.id === versionId)
-      if (!current) throw new Error('Version not found.')
+      if (!current) throw failure('errors.missing.version')
       update(id, {
         current,
         input: { ...input, fields: current.fields },

@@ -4,6 +4,7 @@ import {
   characterReference,
   findCharacterMentions,
 } from '#shared/characters/character-rules.ts'
+import { failure } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import { CHARACTER_NOT_FOUND, characterStore } from './character-store.ts'
 
@@ -12,16 +13,16 @@ export function resolveGenerationCharacter<Request extends CharacterRequest>(req
   const { prompt, characterId } = request
   const characters = characterStore().list()
   const [mentioned, another] = findCharacterMentions(textOrEmpty(prompt), characters)
-  if (another) throw new Error('Use one character per scene for now.')
+  if (another) throw failure('errors.character.onePerScene')
   const selected = characterId ? characters.find(({ id }) => id === characterId) : mentioned
   if (!selected) {
     if (characterId) throw new Error(CHARACTER_NOT_FOUND)
     return request
   }
   if (mentioned && mentioned !== selected) {
-    throw new Error('The selected character conflicts with the mention in the prompt.')
+    throw failure('errors.character.conflict')
   }
   const reference = characterReference(selected)
-  if (!reference) throw new Error('This character does not have a completed reference pair yet.')
+  if (!reference) throw failure('errors.character.noSheets')
   return applyCharacterContext(request, reference)
 }

@@ -1,3 +1,5 @@
+import { failure } from '#shared/failures.ts'
+
 const DEFAULT_TIMEOUT_MS = 30_000
 
 export interface TimedRequest extends Omit<RequestInit, 'signal'> {
@@ -12,7 +14,7 @@ export async function fetchWithTimeout(url: string | URL, options: TimedRequest 
   const deadline = new AbortController()
   // It runs on while the body is read. After that it changes nothing, and it keeps no process alive.
   setTimeout(
-    () => deadline.abort(new Error(`Request timed out after ${timeoutMs / 1000}s`)),
+    () => deadline.abort(failure('errors.timeout', { seconds: timeoutMs / 1000 })),
     timeoutMs,
   ).unref()
   const signal = callerSignal ? AbortSignal.any([deadline.signal, callerSignal]) : deadline.signal
@@ -45,6 +47,6 @@ export async function parseJsonResponseBody(response: Response, label: string): 
   try {
     return JSON.parse(text)
   } catch {
-    throw new Error(`The ${label} answer was not valid JSON (status ${response.status}).`)
+    throw failure('errors.unreadableAnswer', { label, status: response.status })
   }
 }

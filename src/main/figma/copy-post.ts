@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { writeClipboardHtml } from '#desktop/clipboard.ts'
+import { failure } from '#shared/failures.ts'
 import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
 import type { FigmaImageRef } from '#shared/figma/post/paints.ts'
 import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
@@ -32,7 +33,7 @@ export async function copySocialToFigma(copy: SocialFigmaCopy): Promise<void> {
   const derived = await outlineTexts({ template, look, width, text, measured }, addBlob)
   const nodes = socialToFigmaNodes({ template, look, width, name, images, measured, text, derived })
   const [frame] = nodes
-  if (!frame) throw new Error('Nothing to copy.')
+  if (!frame) throw failure('errors.post.nothingToCopy')
   await writeClipboardHtml(await figmaClipboardHtml(nodes, blobs, frame.guid))
 }
 

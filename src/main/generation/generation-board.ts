@@ -3,6 +3,7 @@ import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import { broadcastGenerationSettled } from '#main/spending/account/cost-log.ts'
 import { CHARACTER_TASK_KEY } from '#shared/characters/characters.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
@@ -105,12 +106,12 @@ export function latestBoardFileNames(
 /** Takes a result off the board. Its file goes in the background. */
 export function deleteGeneratedImage(id: string): { ok: true } | { ok: false; error: string } {
   const record = getGeneratedImage(id)
-  if (!record) return { ok: false, error: 'Image not found.' }
+  if (!record) return { ok: false, error: failureSentence('errors.missing.boardImage') }
   if (record.status === 'processing') {
-    return { ok: false, error: 'Cannot delete while generation is in progress.' }
+    return { ok: false, error: failureSentence('errors.picture.inProgress') }
   }
   if (record.status === 'dismissed' || record.status === 'deleted') {
-    return { ok: false, error: 'Already removed.' }
+    return { ok: false, error: failureSentence('errors.picture.removed') }
   }
   if (record.fileName) void deleteFromLibrary(record.fileName)
   getDatabase()

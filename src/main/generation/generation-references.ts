@@ -4,6 +4,7 @@ import type { Failure } from '#main/media/failure.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import type { EarlierContents } from '#main/media/model-references.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
@@ -16,7 +17,7 @@ export function normalizeReferencePayload(payload: unknown): { ok: true; names: 
     const name = typeof entry === 'string' && basename(entry.trim())
     if (name) names.add(libraryName(name))
     if (names.size > MAX_REFERENCE_IMAGES) {
-      return { ok: false, error: `Maximum ${MAX_REFERENCE_IMAGES} reference images are allowed.` }
+      return { ok: false, error: failureSentence('errors.reference.tooMany', { max: MAX_REFERENCE_IMAGES }) }
     }
   }
   return { ok: true, names: [...names] }
@@ -27,8 +28,8 @@ export function resolveReferencePaths(names: readonly string[]): { ok: true; pat
   const paths: string[] = []
   for (const name of names) {
     const file = findMediaFile(name)
-    if (!file.ok) return { ok: false, error: `Invalid reference file: ${name}` }
-    if (!file.fullPath) return { ok: false, error: `Reference file not found: ${name}` }
+    if (!file.ok) return { ok: false, error: failureSentence('errors.reference.invalid', { name }) }
+    if (!file.fullPath) return { ok: false, error: failureSentence('errors.referenceMissing', { name }) }
     paths.push(file.fullPath)
   }
   return { ok: true, paths }

@@ -1,6 +1,7 @@
 import type { MockupAnalysisRequest } from '#bridge/mockup.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import type { ChatCompletionOptions } from '#main/spending/openrouter/chat-completion.ts'
+import { failure } from '#shared/failures.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 
@@ -50,6 +51,6 @@ function readJsonReply(reply: string | null): unknown {
   if (!reply) throw new Error(OPENROUTER_EMPTY_RESPONSE)
   const object = reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1)
   const parsed = parseJsonOrNull(reply) ?? parseJsonOrNull(object)
-  if (parsed === null) throw new Error('The analyzer did not return valid JSON.')
+  if (parsed === null) throw failure('errors.mockup.notJson')
   return parsed
 }

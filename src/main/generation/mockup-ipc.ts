@@ -1,6 +1,7 @@
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { mockupMembers } from '#bridge/mockup.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { analyzeMockup } from './mockup-analysis.ts'
 
@@ -11,7 +12,7 @@ export function registerMockupIpc(handle: Handle): void {
         const request = isRecord(payload) ? payload : {}
         const text = (name: string) => trimmedText(request[name])
         const fileName = text('fileName')
-        if (!fileName) throw new Error('An image is required.')
+        if (!fileName) throw failure('errors.mockup.imageRequired')
         const modelId = text('modelId')
         if (!modelId) throw new Error('Mockup analyzer task is not configured.')
         const suggestions = await analyzeMockup({

@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import { CARRIERS } from '#shared/generation/mockup-carriers.ts'
 import {
   type MockupDecision,
@@ -61,7 +62,7 @@ export async function writeScenes(
     const numbers = slots.map(({ slot }) => slot).join(', ')
     note = `VALIDATION ERRORS (previous attempt): return exactly one option for each of slots ${numbers}, each with a non-empty title and prompt.`
   }
-  throw new Error('The analyzer did not return a scene for every slot.')
+  throw failure('errors.mockup.missingScene')
 }
 
 /** The scenes in the order of the slots, or null when one is missing. */

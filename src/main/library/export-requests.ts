@@ -17,6 +17,7 @@ import {
 } from '#main/media/image-transforms.ts'
 import { exportConvertedImage, exportConvertedImagesZip } from '#main/media/media-exports.ts'
 import { requireMediaFile } from '#main/media/media-files.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 
 interface ExportedFile {
@@ -59,7 +60,7 @@ export function exportImageBuffer(
     const { suggestedName, data } = request
     if (typeof suggestedName !== 'string') throw new Error('Invalid payload.')
     const buffer = toBuffer(data, MAX_DRAWN_BYTES)
-    if (buffer.length === 0) throw new Error('Nothing to export.')
+    if (buffer.length === 0) throw failure('errors.file.nothingToExport')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const name = withExtension(trimmedText(suggestedName) ?? 'export', format)
     const path = await askForPicturePath(name, format)
@@ -80,7 +81,7 @@ export function exportImagesZip(payload: unknown): Promise<IpcResult<{ exportedP
       const buffer = toBuffer(data, MAX_DRAWN_BYTES)
       return buffer.length > 0 ? { name: win32.basename(name), buffer } : []
     })
-    if (images.length === 0) throw new Error('Nothing to export.')
+    if (images.length === 0) throw failure('errors.file.nothingToExport')
     const { format = DEFAULT_FORMAT, quality = DEFAULT_QUALITY } = wantedEncoding(request)
     const filters = [{ name: 'ZIP', extensions: ['zip'] }]
     const path = await askForExportPath(withExtension(trimmedText(suggestedName) ?? 'export', 'zip'), filters)

@@ -8,6 +8,7 @@ import { fitToMediaLimit, resolveMediaFilePath, writeGeneratedMediaFile } from '
 import { shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { removeBackground, upscaleImage } from '#main/media/worker-client.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { CUTOUT_FILE_PREFIX, CUTOUT_MODEL_ID, CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_FILE_PREFIX, UPSCALE_MODEL_ID } from '#shared/media/upscale-recipe.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
@@ -36,7 +37,7 @@ interface LocalJobProduct extends LocalJobFile {
 /** Starts removing the background of a library image. Throws when the source can't be one. */
 export async function launchCutoutJob(payload: CutoutPayload): Promise<LocalJob> {
   const fileName = trimmedText(payload.fileName)
-  if (!fileName) throw new Error('Source image is required.')
+  if (!fileName) throw failure('errors.local.sourceRequired')
   await requireLibraryImage(fileName)
   const jobId = startRecord(payload, fileName, 'Background removal', CUTOUT_MODEL_ID)
   const done = saveLocalJobResult(jobId, async () => {
@@ -88,7 +89,8 @@ function startInBackground<Payload>(launch: Launch<Payload>) {
 /** The fields of a request from outside that every local job has in common. */
 export function validateLocalJobFields(payload: unknown): ({ ok: true } & LocalJobPayload) | Failure {
   const { fileName, recipeId, label, recipeTitle, orchestrationId } = isRecord(payload) ? payload : {}
-  if (typeof fileName !== 'string' || !fileName.trim()) return { ok: false, error: 'Invalid file name.' }
+  if (typeof fileName !== 'string' || !fileName.trim())
+    return { ok: false, error: failureSentence('errors.file.invalidName') }
   if (typeof recipeId !== 'string' || !recipeId.trim()) return { ok: false, error: 'Invalid recipe.' }
   return {
     ok: true,
@@ -125,7 +127,7 @@ export async function saveLocalJobResult(
 
 async function requireLibraryImage(fileName: string): Promise<string> {
   const source = await resolveMediaFilePath(fileName)
-  if (!source.ok) throw new Error('Source image not found.')
+  if (!source.ok) throw failure('errors.missing.image')
   return source.fullPath
 }
 

@@ -21,6 +21,7 @@ import { mediaFileExists } from '#main/media/media-folder.ts'
 import { getImageTransformCacheInfo, prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { startThumbnailCacheRebuild } from '#main/media/thumbnail-rebuild.ts'
 import { saveMediaFile, savePoseUpload, saveReferenceUpload } from '#main/media/uploads.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { MEDIA_TAG_CHUNK_MAX } from '#shared/media/media-tags.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { exportImageBuffer, exportImagesZip, exportMediaFile } from './export-requests.ts'
@@ -52,7 +53,9 @@ export function registerMediaIpc(handle: Handle): void {
     saveLogoVariantFile: async (request) => {
       const { originalFileName, data } = isRecord(request) ? request : {}
       const name = trimmedText(originalFileName)
-      return name ? saveLogoVariantFile(name, data) : { ok: false, error: 'Invalid file name.' }
+      return name
+        ? saveLogoVariantFile(name, data)
+        : { ok: false, error: failureSentence('errors.file.invalidName') }
     },
     flattenSvg: async (request) => {
       if (!isRecord(request)) return { ok: false, error: 'Invalid payload.' }
@@ -138,10 +141,10 @@ function withFileName<Answer>(work: (fileName: string) => Promise<Answer>) {
   return async (fileName: unknown): Promise<Answer | IpcFailure> =>
     typeof fileName === 'string' && fileName.trim()
       ? work(fileName)
-      : { ok: false, error: 'Invalid file name.' }
+      : { ok: false, error: failureSentence('errors.file.invalidName') }
 }
 
 function requireFileName(value: unknown): string {
-  if (typeof value !== 'string' || !value.trim()) throw new Error('Invalid file name.')
+  if (typeof value !== 'string' || !value.trim()) throw failure('errors.file.invalidName')
   return value
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import sharp from 'sharp'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { BRAND_LOGO_FILE_PREFIX, BRAND_LOGO_UPLOAD_PREFIX } from '#shared/generation/generation-rules.ts'
 import { normalizeLogoSvg } from '#shared/media/logo-svg.ts'
 import { withSvgViewBox } from '#shared/svg-text.ts'
@@ -35,7 +36,7 @@ const UPLOAD_RASTER_MIME: Record<string, string> = {
   gif: 'image/gif',
 }
 const LOGO_BOX = { width: SVG_RASTER_MAX, height: SVG_RASTER_MAX, fit: 'inside' } as const
-const NO_DIMENSIONS = 'The logo image has no usable dimensions.'
+const NO_DIMENSIONS = failureSentence('errors.logo.noSize')
 /** Base64 makes a file a third larger. */
 const LARGEST_RASTER_MB = Math.floor((0.74 * MAX_MEDIA_FILE_BYTES) / 1_000_000)
 
@@ -132,7 +133,7 @@ export function userLogoSvgBytes(
     const mimeType = UPLOAD_RASTER_MIME[format]
     if (!mimeType || !width || !height) throw new Error(NO_DIMENSIONS)
     if (Math.ceil(bytes.length / 3) * 4 + 512 > MAX_MEDIA_FILE_BYTES) {
-      throw new Error(`The logo file is too large; keep it under ${LARGEST_RASTER_MB} MB.`)
+      throw failure('errors.logo.tooLarge', { max: LARGEST_RASTER_MB })
     }
     return { ok: true, data: Buffer.from(wrapInSvg(toDataUrl(bytes, mimeType), { width, height })) }
   })
@@ -160,6 +161,6 @@ export function flattenSvgToJpgInMedia(svg: unknown, prefix = 'flat'): Promise<M
 }
 
 function requireSvgText(svg: unknown): string {
-  if (typeof svg !== 'string' || !svg.trim()) throw new Error('Empty SVG content.')
+  if (typeof svg !== 'string' || !svg.trim()) throw failure('errors.logo.empty')
   return svg
 }

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import sharp, { type Sharp } from 'sharp'
 import { startChildProcess } from '#desktop/child-process.ts'
 import { createSlots } from '#main/core/call-slots.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { DrawingOrder } from './draw-svg.ts'
 import type { Pixels } from './pixels.ts'
 
@@ -17,7 +18,7 @@ const TURN_MS = 2_000
 const MOST_PROGRAMS = 8
 /** Brands bring several logos one after the other. */
 const IDLE_MS = 120_000
-const TOO_LONG = 'This drawing takes too long to draw.'
+const TOO_LONG = failureSentence('errors.drawing.tooLong')
 
 const PROGRAM = new URL(
   import.meta.url.endsWith('.ts') ? './drawing-program.ts' : './drawing-program.js',
@@ -56,7 +57,7 @@ function inTurn(task: DrawingTask): Promise<Pixels | string> {
 
 /** A process may end for reasons that aren't the drawing's. Then it is drawn once more. */
 async function perform(task: DrawingTask): Promise<Pixels | string> {
-  const answer = (await ask(task)) ?? (await ask(task)) ?? { error: 'The drawing could not be drawn.' }
+  const answer = (await ask(task)) ?? (await ask(task)) ?? { error: failureSentence('errors.drawing.failed') }
   if ('error' in answer) throw new Error(answer.error)
   return answer.result
 }

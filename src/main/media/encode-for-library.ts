@@ -1,4 +1,5 @@
 import sharp, { type Sharp } from 'sharp'
+import { failure } from '#shared/failures.ts'
 
 /** The largest media file, in decimal megabytes. */
 export const MAX_MEDIA_FILE_BYTES = 25_000_000
@@ -19,11 +20,11 @@ const SHIFTING_ENCODING = /<\?xml[^>]*encoding\s*=\s*["'](iso-2022[\w-]*|hz[\w-]
 export function requireUtf8(svg: Uint8Array): void {
   const start = Buffer.from(svg.subarray(0, 2)).toString('hex')
   if (['fffe', 'feff', '3c00', '003c'].includes(start)) {
-    throw new Error('This SVG file is stored as UTF-16. Save it as UTF-8 and try again.')
+    throw failure('errors.file.encoding', { encoding: 'UTF-16' })
   }
   const opening = Buffer.from(svg.subarray(0, svg.indexOf(0x3e))).toString('latin1')
   const [, encoding] = SHIFTING_ENCODING.exec(opening) ?? []
-  if (encoding) throw new Error(`This SVG file is stored as ${encoding}. Save it as UTF-8 and try again.`)
+  if (encoding) throw failure('errors.file.encoding', { encoding })
 }
 
 /** Above 10 MB the parser of SVG gives up unless told otherwise, and a user's logo may hold a picture that large. */
@@ -53,7 +54,7 @@ export async function encodeForLibrary(
       .catch((error: unknown) => (exceedsFormat(error) ? null : Promise.reject(error)))
     if (data && data.length <= limit) return { data, format }
   }
-  throw new Error('The image is too large to save, even compressed.')
+  throw failure('errors.file.tooLargeToSave')
 }
 
 type Step = [LibraryEncoding['format'], (image: Sharp) => Sharp]
@@ -90,7 +91,7 @@ function exceedsFormat(error: unknown): boolean {
 
 /** Byte data in the forms in which it arrives over the bridge. */
 export function toBuffer(data: unknown, limit = MAX_MEDIA_FILE_BYTES): Buffer {
-  if (payloadSize(data) > limit) throw new Error(`Images must not exceed ${limit / 1_000_000} MB.`)
+  if (payloadSize(data) > limit) throw failure('errors.file.sizeLimit', { max: limit / 1_000_000 })
   if (Buffer.isBuffer(data)) return data
   if (data instanceof ArrayBuffer) return Buffer.from(data)
   if (ArrayBuffer.isView(data)) return Buffer.from(data.buffer, data.byteOffset, data.byteLength)

@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs'
 import { sep } from 'node:path'
 import { MessageChannel, Worker } from 'node:worker_threads'
+import { failure } from '#shared/failures.ts'
 import type { FileStatusRequest } from './file-status-thread.ts'
 
 export interface FileStatus {
@@ -85,7 +86,7 @@ function askThread(thread: Worker, folder: string, names: string[]): Promise<Flo
       answers.close()
     })
     // Also when the thread has ended without an answer.
-    answers.once('close', () => reject(new Error('The media folder could not be read.')))
+    answers.once('close', () => reject(failure('errors.folder.unreadable')))
     const request: FileStatusRequest = { folder, names, port }
     thread.postMessage(request, [port])
   })

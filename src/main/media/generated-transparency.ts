@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import { failure } from '#shared/failures.ts'
 import { KEY_COLORS, type KeyColorName } from '#shared/generation/key-colors.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { readPixels, type Pixels } from './pixels.ts'
@@ -24,10 +25,10 @@ export async function finishNativeTransparent(path: string, autoCrop = true): Pr
   const { data, width, height, seeThrough, bounds } = await readAlpha(path)
   if (!seeThrough) {
     const cutout = await removeGeneratedBackground(path, null, autoCrop)
-    if (!(await readAlpha(cutout)).bounds) throw new Error('The cut-out found no subject in the image.')
+    if (!(await readAlpha(cutout)).bounds) throw failure('errors.local.noSubject')
     return cutout
   }
-  if (!bounds) throw new Error('The model returned an empty transparent image.')
+  if (!bounds) throw failure('errors.local.empty')
   const finished = sharp(data, { raw: { width, height, channels: 4 } })
   if (autoCrop) finished.extract(cropBox(bounds, width, height))
   return finished.png().toBuffer()

@@ -1,6 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { createSlots } from '#main/core/call-slots.ts'
+import { failure } from '#shared/failures.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { applyLogoColorAttrs, recolorLogoSvg, stripLogoColorAttrs } from '#shared/media/logo-svg.ts'
 import { isRecord } from '#shared/records.ts'
@@ -39,10 +40,10 @@ async function recolor(payload: unknown): Promise<RecoloredLogo> {
   if (typeof fileName !== 'string' || typeof foreground !== 'string' || typeof background !== 'string') {
     throw new Error('Invalid payload.')
   }
-  if (isUploadedLogoFile(fileName)) throw new Error("The brand's own logo is kept as supplied.")
+  if (isUploadedLogoFile(fileName)) throw failure('errors.logo.own')
   const path = await requireMediaFile(fileName)
   const master = await resolveSvgMasterPath(fileName)
-  if (!master.ok) throw new Error('Not an SVG file.')
+  if (!master.ok) throw failure('errors.logo.notSvg')
 
   const neutral = await readNeutralLogo(path, master.fullPath)
   await writeFileAtomic(path, recolorLogoSvg(neutral, { foreground, background }))

@@ -2,6 +2,7 @@ import { readdir, realpath, stat } from 'node:fs/promises'
 import { dirname, sep } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { failure } from '#shared/failures.ts'
 import { isMediaFileName } from './media-names.ts'
 
 /** Where the drive with the chosen media folder is mounted. */
@@ -31,7 +32,7 @@ export async function requireMediaDrive(folder: string): Promise<void> {
   if (!mount || dirname(mount) === mount || !`${folder}${sep}`.startsWith(`${mount}${sep}`)) return
   if (await isMounted(mount).catch(() => false)) return
   // Somebody may have copied the folder to this disk, to stay.
-  if (!(await holdsPictures(folder))) throw new Error('The drive with the media folder is not connected.')
+  if (!(await holdsPictures(folder))) throw failure('errors.folder.driveGone')
 }
 
 /** How long a paid picture waits for its drive before it goes to another place. */

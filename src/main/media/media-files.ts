@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import { lstat, open, stat, unlink } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp from 'sharp'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { removeFavorite } from './favorites.ts'
@@ -13,7 +14,7 @@ export type MediaBytes = { ok: true; data: Buffer; mimeType: string } | Failure
 /** The size as displayed, after turning upright; null for an SVG. */
 export type MediaImageInfo = { ok: true; width: number | null; height: number | null; size: number } | Failure
 
-const FILE_NOT_FOUND = 'File not found.'
+const FILE_NOT_FOUND = failureSentence('imageTile.missing')
 
 export function readMediaFileBytes(name: string): Promise<MediaBytes> {
   return withMediaPath(name, async (path) => {
@@ -21,7 +22,7 @@ export function readMediaFileBytes(name: string): Promise<MediaBytes> {
     try {
       const status = await file.stat()
       if (!status.isFile() || status.size > MAX_MEDIA_FILE_BYTES) {
-        throw new Error('Invalid or oversized media file.')
+        throw failure('errors.file.unfit')
       }
       return { ok: true, data: await file.readFile(), mimeType: mimeTypeForExtension(extname(name)) }
     } finally {
@@ -78,7 +79,7 @@ export function deleteMediaFile(name: string): Promise<{ ok: true } | Failure> {
 function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Promise<T | Failure> {
   return orFailure(async () => {
     const path = await resolveMediaFilePath(name)
-    if (!path.ok) throw new Error('Invalid file name.')
+    if (!path.ok) throw failure('errors.file.invalidName')
     return work(path.fullPath).catch((error: NodeJS.ErrnoException) => {
       throw error.code === 'ENOENT' ? new Error(FILE_NOT_FOUND, { cause: error }) : error
     })

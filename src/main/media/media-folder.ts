@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { userDataPath } from '#desktop/app.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { errorText } from '#main/core/error-text.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { writeFileAtomic } from './atomic-write.ts'
 import {
   encodeForLibrary,
@@ -24,7 +24,7 @@ const MEDIA_DIRECTORY_KEY = 'media_directory'
 /** Holds the pristine copies of recolourable SVG logos, each under its media file's name. */
 export const SVG_MASTERS_DIRNAME = '.svg-masters'
 
-const NAME_TOO_LONG = 'The file name is too long.'
+const NAME_TOO_LONG = failureSentence('errors.file.nameTooLong')
 
 export type MediaWriteResult = { ok: true; fileName: string } | { ok: false; error: string }
 export type LibraryPathResult = { ok: true; fullPath: string } | { ok: false }
@@ -126,14 +126,14 @@ function forgetTags(fileName: string): void {
 
 export async function validateMediaBytes(name: string, bytes: Uint8Array): Promise<void> {
   if (name.length > LONGEST_FILE_NAME) throw new Error(NAME_TOO_LONG)
-  if (!isMediaFileName(name)) throw new Error('Supported images: JPG, PNG, WebP, GIF and SVG.')
+  if (!isMediaFileName(name)) throw failure('errors.file.formats')
   if (bytes.length < 1 || bytes.length > MAX_MEDIA_FILE_BYTES) {
-    throw new Error('Images must be between 1 byte and 25 MB.')
+    throw failure('errors.file.size')
   }
   if (/\.svg$/i.test(name)) requireUtf8(bytes)
   const { format, width, height } = await readImageHeader(bytes, { failOn: 'warning' })
   if (format !== FORMAT_BY_EXTENSION[extname(name).toLowerCase()] || !width || !height) {
-    throw new Error('The image content does not match its file extension.')
+    throw failure('errors.file.otherFormat')
   }
 }
 

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { userDataPath } from '#desktop/app.ts'
 import { fetchWithTimeout } from '#main/core/fetch-with-timeout.ts'
+import { failure } from '#shared/failures.ts'
 import type { ModelDownload } from '#shared/generation/generation-records.ts'
 import { localModelSource, type LocalModelSource, type ModelKey } from './model-sources.ts'
 
@@ -50,19 +51,15 @@ export async function checkModelObtainable(key: ModelKey): Promise<void> {
   const { url } = sourceOf(key)
   // Its place may be blocked where the service that draws is not. Any answer will do: some refuse this question alone.
   const answer = running.has(key) || fetchWithTimeout(url, { method: 'HEAD', timeoutMs: REACH_TIMEOUT_MS })
-  await Promise.resolve(answer).catch((error: unknown) => {
-    const { host } = new URL(url)
-    throw new Error(
-      `The model for ${MODELS[key].purpose} could not be fetched: ${host} cannot be reached from here.`,
-      { cause: error },
-    )
+  await Promise.resolve(answer).catch(() => {
+    throw failure('errors.modelUnreachable', { purpose: MODELS[key].purpose, host: new URL(url).host })
   })
 }
 
 function sourceOf(key: ModelKey): LocalModelSource {
   const source = localModelSource(key)
   if (source) return source
-  throw new Error(`The model for ${MODELS[key].purpose} is not configured in this build of Lunet.`)
+  throw failure('errors.localModel.notConfigured', { purpose: MODELS[key].purpose })
 }
 
 /** Only a file with the right digest ever gets its final name, so its size is all there is to look at. */
@@ -81,7 +78,7 @@ export async function downloadModel(key: ModelKey): Promise<void> {
     await mkdir(dirname(target), { recursive: true })
     await fetchToFile(url, partial)
     if ((await sha256Of(partial)) !== sha256) {
-      throw new Error('Model download is corrupted. Try again.')
+      throw failure('errors.localModel.corrupted')
     }
     await rename(partial, target)
   } catch (error) {
@@ -92,11 +89,11 @@ export async function downloadModel(key: ModelKey): Promise<void> {
 
 async function fetchToFile(url: string, path: string): Promise<void> {
   const stalled = new AbortController()
-  const stall = () => stalled.abort(new Error('Model download stalled. Try again.'))
+  const stall = () => stalled.abort(failure('errors.localModel.stalled'))
   let timer = setTimeout(stall, DOWNLOAD_STALL_MS)
   try {
     const response = await fetch(url, { signal: stalled.signal })
-    if (!response.ok || !response.body) throw new Error(`Model download failed (HTTP ${response.status}).`)
+    if (!response.ok || !response.body) throw failure('errors.localModel.failed', { status: response.status })
     const { body, headers } = response
     const download = { receivedBytes: 0, totalBytes: Number(headers.get('content-length')) || null }
     progress = download

@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import { failureSentence } from '#shared/failures.ts'
 import { SHADER_FILE_PREFIX, SHADER_MAX_BYTES, SHADER_MAX_SIDE } from '#shared/photo-edit/shader-effects.ts'
 import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
 import { failureOf } from './failure.ts'
@@ -20,7 +21,8 @@ export async function writeShaderResult(
     if ((extension !== 'png' && extension !== 'jpg') || !width || !height) {
       return { ok: false, error: 'Invalid image data.' }
     }
-    if (Math.max(width, height) > SHADER_MAX_SIDE) return { ok: false, error: 'Image too large.' }
+    if (Math.max(width, height) > SHADER_MAX_SIDE)
+      return { ok: false, error: failureSentence('errors.effect.tooLarge') }
     return await writeGeneratedMediaFile(`${prefix}${shortMediaId()}.${extension}`, bytes)
   } catch (error) {
     return failureOf(error)

@@ -9,6 +9,7 @@ import { capturePage, resizePage, type PageSize } from '#desktop/page-output.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { DesktopWindow } from '#desktop/windows.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
+import { failure } from '#shared/failures.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { registeredCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { SOCIAL_RENDER_MAX_WIDTH, type SocialTemplate } from '#shared/social/social-template.ts'
@@ -99,7 +100,7 @@ function onPage<T>(work: (window: DesktopWindow) => Promise<T>): Promise<T> {
       const closed = window.isClosed()
       // A page that hangs would hold up all work after this.
       if (renderer?.window === window) disposeSocialRaster()
-      throw closed ? new Error('The post renderer closed.', { cause: error }) : error
+      throw closed ? failure('errors.render.closed') : error
     }
   })
   lastTurn = turn.catch(() => {})
@@ -134,9 +135,9 @@ async function extractNow(window: DesktopWindow, svg: string): Promise<PatternLo
 function assertSize(png: Buffer, { width, height }: PageSize): void {
   // Both stand at the same place in every PNG.
   const [across, down] = png.length < 24 ? [0, 0] : [png.readUInt32BE(16), png.readUInt32BE(20)]
-  if (across === 0 || down === 0) throw new Error('The post renderer returned an empty picture.')
+  if (across === 0 || down === 0) throw failure('errors.render.empty')
   if (across !== width || down !== height) {
-    throw new Error(`The post renderer returned ${across} × ${down} pixels instead of ${width} × ${height}.`)
+    throw failure('errors.render.size', { across, down, width, height })
   }
 }
 
@@ -169,7 +170,7 @@ function startRenderer(): { window: DesktopWindow; ready: Promise<void> } {
 async function openPage(window: DesktopWindow): Promise<void> {
   const page = isPackaged() ? 'app://./index.html' : `${DEVELOPMENT_ORIGIN}/`
   const failed = new Promise<never>((_resolve, reject) => {
-    window.once('loadFailed', (reason) => reject(new Error(`The post renderer failed to load (${reason}).`)))
+    window.once('loadFailed', (reason) => reject(failure('errors.render.failed', { reason })))
   })
   const listening = told(window, 'social-render:mounted', {
     timeoutMs: START_TIMEOUT_MS,
@@ -196,7 +197,7 @@ function told(
 ): Promise<unknown> {
   const { promise, resolve, reject } = Promise.withResolvers<unknown>()
   const timer = setTimeout(() => reject(new Error(tooLate)), timeoutMs)
-  const closed = (): void => reject(new Error('The post renderer closed.'))
+  const closed = (): void => reject(failure('errors.render.closed'))
   const stopListening = onNote(channel, (sender, jobId, answer) => {
     if (sender.window === window && jobId === id) resolve(answer)
   })

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import sharp from 'sharp'
+import { failure } from '#shared/failures.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { encodeFineJpeg, encodeForLibrary, MAX_INPUT_PIXELS, toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
@@ -19,7 +20,7 @@ export async function saveMediaFile(
 ): Promise<{ ok: true; savedPath: string } | Failure> {
   const saved = await orFailure(async () => {
     const bytes = await takeIn(data)
-    if (typeof fileName !== 'string') throw new Error('The file has no name.')
+    if (typeof fileName !== 'string') throw failure('errors.file.noName')
     return writeGeneratedMediaFile(`${Date.now()}-${sanitizeFileName(fileName)}`, bytes)
   })
   return saved.ok ? { ok: true, savedPath: join(getMediaDirectory(), saved.fileName) } : saved

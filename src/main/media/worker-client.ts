@@ -1,4 +1,5 @@
 import type { Rgb } from '#shared/colors.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { KEY_COLOR } from '#shared/generation/key-colors.ts'
 import type { CutoutQuality } from '#shared/media/cutout-recipe.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
@@ -58,8 +59,8 @@ export async function removeBackground(
 ): Promise<CutoutResult> {
   // It queues at once: while it waited for its file, a later job of an hour could get ahead.
   const source = findMediaFile(fileName)
-  if (!source.ok) return { ok: false, error: 'Invalid file name.' }
-  if (!source.fullPath) return { ok: false, error: 'Source image not found.' }
+  if (!source.ok) return { ok: false, error: failureSentence('errors.file.invalidName') }
+  if (!source.fullPath) return { ok: false, error: failureSentence('errors.missing.image') }
   return enqueueRemoval(source.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
 }
 

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { startChildProcess } from '#desktop/child-process.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type {
   WorkerAnswer,
   WorkerFailure,
@@ -16,8 +17,11 @@ const WORKER_IDLE_MS = 2 * MINUTE_MS
 const WORKER_TIMEOUT_MS = { run: 30 * MINUTE_MS, upscale: 120 * MINUTE_MS }
 export const WORKER_LIMITS = { idleMs: WORKER_IDLE_MS, timeoutMs: WORKER_TIMEOUT_MS }
 
-const OPERATIONS = { run: 'Background removal', upscale: 'Upscaling' }
-export const STOPPED = 'Background removal worker stopped.'
+const TOOK_TOO_LONG = {
+  run: failureSentence('errors.local.cutoutTooLong'),
+  upscale: failureSentence('errors.local.upscaleTooLong'),
+}
+export const STOPPED = failureSentence('errors.local.stopped')
 
 const PROGRAM = new URL(
   import.meta.url.endsWith('.ts') ? '../../worker/worker.ts' : './worker.js',
@@ -83,8 +87,7 @@ export function createWorkerProcess(limits = WORKER_LIMITS, start = startWorkerP
     const child = getWorker()
     return new Promise((resolve, reject) => {
       const deadline = setTimeout(() => {
-        if (child === current)
-          end({ ok: false, error: `${OPERATIONS[job.type]} took too long and was stopped.` })
+        if (child === current) end({ ok: false, error: TOOK_TOO_LONG[job.type] })
       }, limits.timeoutMs[job.type])
       const forget = () => {
         clearTimeout(deadline)

@@ -6,6 +6,7 @@ import {
 import { BRAND_NOT_FOUND, requireBrand } from '#main/brands/brand-store.ts'
 import { insertLegacyPostCreation } from '#main/social/legacy-posts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { slugify } from '#shared/slugify.ts'
 import { remapSocialTemplateFiles, socialTemplateFileNames } from '#shared/social/social-pictures.ts'
@@ -56,7 +57,7 @@ export async function buildBrandPack(
     const snapshot = getBrandSnapshot(id)
     if (!snapshot) throw new Error(BRAND_NOT_FOUND)
     if (snapshot.status !== 'done') {
-      throw new Error('Only a finished brand can be exported. Wait for generation to complete.')
+      throw failure('errors.pack.brandUnfinished')
     }
     const { social: posts, skippedPosts } = includePosts
       ? buildBrandSocial(id)
@@ -64,7 +65,7 @@ export async function buildBrandPack(
     const names = [...brandMediaNames(snapshot), ...(posts ? portableSocialFileNames(posts) : [])]
     const { files, payload, missing } = await collectPackMedia(names)
     const needsRoom = !posts && files.length > MAX_BRAND_FILES
-    if (needsRoom && !mayBeLarge) throw new Error('The pack contains too many files.')
+    if (needsRoom && !mayBeLarge) throw failure('errors.pack.tooManyFiles')
     const social = needsRoom ? NO_POSTS : posts
     const manifest: PackManifest & { brand: object; social?: PortableSocial } = {
       format: BRAND_PACK_FORMAT,
@@ -125,16 +126,16 @@ async function readBrandPack(
   const entries = await readPackArchive(archive)
   const manifest = readPackManifest(entries, { format: BRAND_PACK_FORMAT, kind: 'brand' })
   const { version, brand: snapshot } = manifest
-  if (!isBrandPackVersion(version)) throw new Error('This pack was made by a newer version of the app.')
+  if (!isBrandPackVersion(version)) throw failure('errors.pack.newer')
   if (!isRecord(snapshot) || !trimmedText(snapshot['name'])) {
-    throw new Error('The pack does not contain a brand.')
+    throw failure('errors.pack.noBrand')
   }
   const social = Object.hasOwn(manifest, 'social') ? validatePortableSocial(manifest['social']) : null
   const maxFiles = social ? MAX_PACK_FILES : MAX_BRAND_FILES
   const files = validatePackFiles(manifest['files'], entries, maxFiles, version === BRAND_PACK_VERSION)
   const brandNames = brandMediaNames(snapshot)
   const absent = brandNames.filter((name) => !files.has(name))
-  if (absent.length > 0) throw new Error(`The pack is incomplete — missing ${absent.join(', ')}.`)
+  if (absent.length > 0) throw failure('errors.pack.lacks', { names: absent.join(', ') })
   if (social) validatePortableSocialMedia(social, files)
   const legacyPosts = readLegacyPosts(snapshot, version)
   await validatePackMedia(files)
@@ -222,7 +223,7 @@ export function withoutMissingFiles(snapshot: BrandSnapshot, missing: ReadonlySe
   if (missing.size === 0) return snapshot
   const moodImages = snapshot.moodImages?.map((image) =>
     missing.has(mediaKey(image.fileName))
-      ? { ...image, status: 'failed', error: 'Image file was missing at export.' }
+      ? { ...image, status: 'failed', error: failureSentence('errors.pack.pictureGone') }
       : image,
   )
   return renameBrandFiles({ ...snapshot, moodImages }, (name) => (missing.has(name) ? undefined : name))

@@ -13,6 +13,7 @@ import {
   type CharacterVersion,
   isCharacterInWork,
 } from '#shared/characters/characters.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, textStart } from '#shared/records.ts'
 import { slugify } from '#shared/slugify.ts'
 import { readPackArchive, zipPack } from './pack-archive.ts'
@@ -39,7 +40,7 @@ const CHARACTER_PACK_FORMAT = 'corvane.character-pack'
 const MAX_FILES = 9
 const SUMMARY_MAX = 100
 const INSTRUCTION_MAX = 2000
-const NO_CHARACTER = 'The pack does not contain a character.'
+const NO_CHARACTER = failureSentence('errors.pack.noCharacter')
 
 /** A character as it travels: its version in use, without the earlier ones. */
 interface CharacterSnapshot {
@@ -53,13 +54,13 @@ export async function buildCharacterPack(id: string, appVersion: string): Promis
     if (!character) throw new Error(CHARACTER_NOT_FOUND)
     const { name, input, current } = character
     if (!current || isCharacterInWork(character)) {
-      throw new Error('Only a finished character can be exported.')
+      throw failure('errors.pack.characterUnfinished')
     }
     const snapshot = { input: { ...input, name, fields: current.fields }, current }
     const { files, payload, missing } = await collectPackMedia(characterFileNames(snapshot))
     for (const reference of referenceNames(input)) if (!isMediaFileName(reference)) missing.add(reference)
     if (missing.has(current.faceFileName) || missing.has(current.bodyFileName)) {
-      throw new Error('A character sheet image is missing from the media folder.')
+      throw failure('errors.pack.characterSheetGone')
     }
     const manifest: PackManifest & { character: CharacterSnapshot } = {
       format: CHARACTER_PACK_FORMAT,

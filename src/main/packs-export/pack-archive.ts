@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { crc32, inflateRaw } from 'node:zlib'
 import { zipSync } from 'fflate'
 import type { Entry, ZipFile } from 'yauzl'
+import { failure, failureSentence } from '#shared/failures.ts'
 
 /** Of the file, and of everything in it once unpacked. */
 export const MAX_PACK_BYTES = 500_000_000
@@ -12,7 +13,7 @@ export const MAX_PACK_FILES = 2000
 
 export const MANIFEST_ENTRY = 'manifest.json'
 const PACK_ENTRY = /^(manifest\.json|media\/[^/\\]+)$/
-const TOO_LARGE = 'The pack is too large.'
+const TOO_LARGE = failureSentence('errors.pack.tooLarge')
 
 /** Unpacked entries by their full name. */
 export type PackEntries = ReadonlyMap<string, Uint8Array>
@@ -28,11 +29,11 @@ export async function readPackArchive(archive: Buffer): Promise<PackEntries> {
   const reading = { decodeStrings: false, validateEntrySizes: false }
   const zip = await readable(fromBufferPromise(archive, reading))
   const entries = await readable(listEntries(zip))
-  if (!entries) throw new Error('The pack contains duplicate entries or exceeds the unpacking limits.')
+  if (!entries) throw failure('errors.pack.duplicates')
   const unpacked = new Map<string, Uint8Array>()
   for (const [name, entry] of entries) {
     const bytes = await readable(unpack(archive, zip, entry))
-    if (crc32(bytes) !== entry.crc32) throw new Error(`${basename(name)} is corrupted (checksum mismatch).`)
+    if (crc32(bytes) !== entry.crc32) throw failure('errors.pack.damagedFile', { name: basename(name) })
     unpacked.set(name, bytes)
   }
   return unpacked
@@ -40,7 +41,7 @@ export async function readPackArchive(archive: Buffer): Promise<PackEntries> {
 
 function readable<T>(work: Promise<T>): Promise<T> {
   return work.catch((cause: unknown) => {
-    throw new Error('That file is not a readable zip archive.', { cause })
+    throw new Error(failureSentence('errors.pack.unreadable'), { cause })
   })
 }
 

@@ -4,6 +4,7 @@ import { inUserLanguage } from '#desktop/user-language.ts'
 import { findAppWindow } from '#desktop/windows.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { askForExportPath } from '#main/media/export-path.ts'
+import { failure } from '#shared/failures.ts'
 import { MAX_PACK_BYTES } from './pack-archive.ts'
 
 export type PackKind = 'style' | 'character' | 'brand' | 'post'
@@ -45,7 +46,7 @@ export async function choosePack(kind: PackKind): Promise<string | null> {
 
 export async function readPack(kind: PackKind, path: string): Promise<Buffer> {
   const { size } = await stat(path)
-  if (size > MAX_BYTES[kind]) throw new Error(`That file is too large to be a ${kind} pack.`)
+  if (size > MAX_BYTES[kind]) throw failure(`errors.pack.tooLargeFor.${kind}`)
   return readFile(path)
 }
 

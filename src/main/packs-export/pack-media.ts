@@ -12,6 +12,7 @@ import {
   writeSvgMaster,
 } from '#main/media/media-folder.ts'
 import { sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
+import { failure } from '#shared/failures.ts'
 import { ALL_PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { MAX_MEDIA_BYTES, MAX_PACK_BYTES, MAX_PACK_FILES, type PackEntries } from './pack-archive.ts'
@@ -71,7 +72,7 @@ export async function collectPackMedia(
     totalBytes > MAX_PACK_BYTES ||
     sizes.values().some((size) => size > MAX_MEDIA_BYTES)
   ) {
-    throw new Error('The pack exceeds the media limits.')
+    throw failure('errors.pack.limits')
   }
   const files: PackFileEntry[] = []
   const payload = new Map<string, Uint8Array>()
@@ -120,25 +121,25 @@ export function validatePackFiles(
   maxFiles: number,
   strict = false,
 ): PackFiles {
-  if (strict && !Array.isArray(listed)) throw new Error('The pack has no file list.')
+  if (strict && !Array.isArray(listed)) throw failure('errors.pack.fileList')
   const list: unknown[] = Array.isArray(listed) ? listed : []
-  if (list.length > maxFiles) throw new Error('The pack contains an unexpected number of files.')
+  if (list.length > maxFiles) throw failure('errors.pack.fileCount')
   const files = new Map<string, Uint8Array>()
   for (const file of list) {
     const { name: given, bytes: size, sha256: digest } = isRecord(file) ? file : {}
     const name = textOrEmpty(given)
-    if (!isSafeMediaName(name)) throw new Error(`The pack contains an unsafe file name: ${name || '(empty)'}`)
-    if (files.has(name)) throw new Error(`The pack declares ${name} more than once.`)
+    if (!isSafeMediaName(name)) throw failure('errors.pack.unsafeName', { name: name || '(empty)' })
+    if (files.has(name)) throw failure('errors.pack.twice', { name })
     const bytes = entries.get(`media/${name}`)
     if (!bytes) throw new Error(missingFile(name))
     if (strict && !(Number.isInteger(size) && /^[0-9a-f]{64}$/.test(textOrEmpty(digest)))) {
-      throw new Error(`Invalid media metadata for ${name}.`)
+      throw failure('errors.pack.fileDetails', { name })
     }
     if (typeof size === 'number' && size !== bytes.length) {
-      throw new Error(`${name} is corrupted (size mismatch).`)
+      throw failure('errors.pack.otherSize', { name })
     }
     if (typeof digest === 'string' && digest !== sha256(bytes)) {
-      throw new Error(`${name} is corrupted (checksum mismatch).`)
+      throw failure('errors.pack.damagedFile', { name })
     }
     const isDrawing = /\.svg$/i.test(name)
     files.set(name, isDrawing ? cleanSvg(bytes) : bytes)
@@ -195,7 +196,7 @@ export async function planPackMedia(
 /** Null while the name is free. */
 async function digestInFolder(name: string, source: string): Promise<string | null> {
   const path = await resolveMediaFilePath(name)
-  if (!path.ok) throw new Error(`Cannot write ${source} to the media folder.`)
+  if (!path.ok) throw failure('errors.pack.unwritable', { name: source })
   return readFile(path.fullPath).then(sha256, (error: NodeJS.ErrnoException) =>
     // What can't be read still has the name.
     error.code === 'ENOENT' ? null : '',

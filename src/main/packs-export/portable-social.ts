@@ -1,4 +1,5 @@
 import type { PostInPack } from '#bridge/ipc-result.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, textStart } from '#shared/records.ts'
 import { SOCIAL_CUSTOM_FORMAT_LIMITS, SOCIAL_FORMATS } from '#shared/social/social-formats.ts'
 import { sanitizeSocialLook, type SocialLook } from '#shared/social/social-look.ts'
@@ -50,7 +51,7 @@ export function validatePortableSocial(value: unknown): PortableSocial {
   const given = isRecord(value) ? value : {}
   const [posts, folders, customFormats] = [given['posts'], given['folders'], given['customFormats']]
   if (!isList(posts, MAX_POSTS) || !isList(folders, MAX_FOLDERS) || !isList(customFormats, MAX_FORMATS)) {
-    throw new Error('The pack has an invalid social section.')
+    throw failure('errors.pack.social')
   }
   const known: KnownKeys = { formats: new Map(SOCIAL_FORMATS.map(({ id }) => [id, id])), folders: new Set() }
   return {
@@ -78,11 +79,11 @@ function readCustomFormat(value: unknown, { formats }: KnownKeys): PortableCusto
     !isWhole(width) ||
     !isWhole(height)
   ) {
-    throw new Error('The pack has an invalid custom format.')
+    throw failure('errors.pack.format')
   }
   const [shorter, longer] = [Math.min(width, height), Math.max(width, height)]
   if (shorter < min || longer > max || longer / shorter > maxRatio) {
-    throw new Error('The pack has invalid custom format dimensions.')
+    throw failure('errors.pack.formatSize')
   }
   formats.set(key, name)
   return { key, name, width, height }
@@ -91,7 +92,7 @@ function readCustomFormat(value: unknown, { formats }: KnownKeys): PortableCusto
 function readFolder(value: unknown, { folders }: KnownKeys): PortableFolder {
   const { key, name } = isRecord(value) ? value : {}
   if (!isName(key, MAX_KEY_LENGTH) || folders.has(key) || !isName(name, MAX_NAME_LENGTH)) {
-    throw new Error('The pack has an invalid folder.')
+    throw failure('errors.pack.folder')
   }
   folders.add(key)
   return { key, name }
@@ -175,7 +176,7 @@ export function portableSocialFileNames({ posts }: PortableSocial): string[] {
 
 export function validatePortableSocialMedia(social: PortableSocial, files: PackFiles): void {
   const missing = portableSocialFileNames(social).find((name) => !files.has(name))
-  if (missing) throw new Error(`The pack is incomplete — missing ${missing}.`)
+  if (missing) throw failure('errors.pack.lacks', { names: missing })
 }
 
 /** A picture without a new name is gone. Those behind it in the pool keep their places. */

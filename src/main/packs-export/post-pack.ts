@@ -2,6 +2,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { getSocialFolder } from '#main/social/social-folders.ts'
 import { requirePost } from '#main/social/social-requests.ts'
+import { failure } from '#shared/failures.ts'
 import { slugify } from '#shared/slugify.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import { MAX_PACK_FILES, readPackArchive, zipPack } from './pack-archive.ts'
@@ -34,7 +35,7 @@ export async function buildPostPack(
   try {
     const { social, skippedPosts } = buildChosenSocial([...new Set(ids)].map(requirePost))
     const [first] = social.posts
-    if (!first) throw new Error('These posts are still generating. Export them once they finish.')
+    if (!first) throw failure('errors.pack.postsUnfinished')
     const { files, payload, missing } = await collectPackMedia(portableSocialFileNames(social))
     const manifest: PackManifest & { social: PortableSocial } = {
       format: POST_PACK_FORMAT,
@@ -80,14 +81,14 @@ export function importPostPack(
 ): Promise<PackImportResult<{ creations: SocialCreation[] }>> {
   return importPack({
     read: () => {
-      if (!getBrand(target.brandId)) throw new Error('Target brand not found.')
-      if (!hasFolder(target)) throw new Error('The folder does not belong to the target brand.')
+      if (!getBrand(target.brandId)) throw failure('errors.pack.targetGone')
+      if (!hasFolder(target)) throw failure('errors.pack.targetFolder')
       return readPostPack(archive)
     },
     insert: ({ social }, newName) => {
       // The user may have deleted either while the files were written.
       if (!getBrand(target.brandId) || !hasFolder(target)) {
-        throw new Error('The import destination no longer exists.')
+        throw failure('errors.pack.destinationGone')
       }
       return { creations: insertPortableSocial(remapPortableSocial(social, newName), target) }
     },

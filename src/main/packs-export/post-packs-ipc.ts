@@ -7,6 +7,7 @@ import { CANCELED, passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
 import { readIds, readTargetFolder, requireOwnFolder } from '#main/social/social-requests.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { choosePack, readPack, savePack } from './pack-dialogs.ts'
 import { sha256 } from './pack-media.ts'
@@ -68,7 +69,7 @@ async function importKeptPack({ token: sentToken, brandId, folderId }: Record<st
   const pack = inspectedPacks.get(token)
   if (!pack || pack.expiresAt <= Date.now()) {
     inspectedPacks.delete(token)
-    throw new Error('Pick the post pack again.')
+    throw failure('errors.pack.pickAgain')
   }
   const brand = requireBrand(textOrEmpty(brandId))
   const folder = readTargetFolder(textOrEmpty(folderId) || null)
@@ -77,7 +78,7 @@ async function importKeptPack({ token: sentToken, brandId, folderId }: Record<st
   inspectedPacks.delete(token)
   const archive = await readPack('post', pack.path)
   if (sha256(archive) !== pack.sha256) {
-    throw new Error('The file changed since it was checked. Pick it again.')
+    throw failure('errors.pack.changed')
   }
   const imported = await importPostPack(archive, { brandId: brand.id, folderId: folder?.id ?? null })
   if (!imported.ok) {

@@ -5,6 +5,7 @@ import {
   STYLE_NOT_FOUND,
   type StyleSnapshot,
 } from '#main/styles/style-store.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { slugify } from '#shared/slugify.ts'
 import { isReadyStyle, type Style } from '#shared/styles/styles.ts'
@@ -36,10 +37,10 @@ export async function buildStylePack(id: string, appVersion: string): Promise<Pa
     const style = getStyle(id)
     const snapshot = getStyleSnapshot(id)
     if (!style || !snapshot) throw new Error(STYLE_NOT_FOUND)
-    if (!isReadyStyle(style)) throw new Error('Only a finished style can be exported.')
+    if (!isReadyStyle(style)) throw failure('errors.pack.styleUnfinished')
     const { files, payload, missing } = await collectPackMedia(styleFileNames(snapshot))
     if (missing.has(mediaKey(style.sheetFileName))) {
-      throw new Error('The style sheet image is missing from the media folder.')
+      throw failure('errors.pack.styleSheetGone')
     }
     const sourceFileNames = snapshot.sourceFileNames.filter((name) => !missing.has(mediaKey(name)))
     const manifest: PackManifest & { style: StyleSnapshot } = {
@@ -99,7 +100,7 @@ export function readStyleManifest(entries: PackEntries): { style: ArrivingStyle;
   const manifest = readPackManifest(entries, { format: STYLE_PACK_FORMAT, kind: 'style' })
   requireFirstVersion(manifest)
   const { style, files } = manifest
-  if (!validStyleSnapshot(style)) throw new Error('The pack does not contain a style.')
+  if (!validStyleSnapshot(style)) throw failure('errors.pack.noStyle')
   return { style, files }
 }
 

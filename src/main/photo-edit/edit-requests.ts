@@ -1,5 +1,6 @@
 import type { PhotoEditRequest, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import { failure } from '#shared/failures.ts'
 import type { PhotoEditHistory, PhotoEditSummary } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   normalizePhotoEditFrame,
@@ -24,14 +25,14 @@ export const RECENT_EDITS_LIMIT = 24
 const MODEL_ID_LENGTH = 200
 
 export async function openEdit(fileName: unknown): Promise<PhotoEditHistory> {
-  if (typeof fileName !== 'string') throw new Error('Select a library image.')
+  if (typeof fileName !== 'string') throw failure('errors.photo.library')
   await checkPhotoEditBase(fileName)
   return openPhotoEditHistory(fileName)
 }
 
 export function getEdit(editId: unknown): PhotoEditHistory {
   const history = getPhotoEditHistory(validId(editId))
-  if (!history) throw new Error('Edit history is unavailable.')
+  if (!history) throw failure('errors.photo.history')
   return history
 }
 
@@ -39,12 +40,13 @@ export function getEdit(editId: unknown): PhotoEditHistory {
 export async function startEdit(sent: unknown): Promise<PhotoEditHistory> {
   const { regions, frame, modelId, ...request } = normalizeRequest(sent)
   const model = photoEditModels().find(({ id }) => id === modelId)
-  if (!model) throw new Error('Select an enabled model that accepts two image references.')
+  if (!model) throw failure('errors.photo.model')
   const imageCount = photoEditImageCount(regions)
   if (!photoEditModelAllowed(model, imageCount)) {
-    throw new Error(
-      `This edit needs ${imageCount} images (original, region map and references), but the model accepts ${referenceLimit(model.supportedParameters)}. Choose another model or remove a reference.`,
-    )
+    throw failure('errors.photo.references', {
+      count: imageCount,
+      max: referenceLimit(model.supportedParameters),
+    })
   }
   const parentFileName = await baseVersion(request)
   const { fresh, version } = reservePhotoEditVersion({ ...request, regions, frame, modelId })
@@ -81,7 +83,7 @@ export async function baseVersion({
   parentVersionId,
 }: Pick<PhotoEditVersionRequest, 'editId' | 'parentVersionId'>): Promise<string> {
   const parent = getEdit(editId).versions.find(({ id }) => id === parentVersionId)
-  if (!parent || !isUsable(parent) || !parent.fileName) throw new Error('Base version is unavailable.')
+  if (!parent || !isUsable(parent) || !parent.fileName) throw failure('errors.photo.base')
   await photoEditMediaPath(parent.fileName)
   return parent.fileName
 }

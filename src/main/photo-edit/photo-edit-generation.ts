@@ -6,6 +6,7 @@ import { completeGeneratedImageRow } from '#main/generation/generation-completio
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type BoughtImage, buyImage } from '#main/spending/models/paid-image.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import {
   ASPECT_RATIO_CHOICES,
   modelAspectRatios,
@@ -202,9 +203,9 @@ interface OrderedEdit {
 
 const editedPhoto = definePictureUse<OrderedEdit, StoredResult & { ext: string }>({
   name: 'photo-edit',
-  noImage: 'No image returned.',
+  noImage: failureSentence('errors.picture.noneReturned'),
   store: async ({ data, ext }, stem, { versionId, shown }) => {
-    if (ext === 'svg') throw new Error('The model returned a vector image.')
+    if (ext === 'svg') throw failure('errors.photo.vector')
     const version = getPhotoEditVersion(versionId)
     const base = version && (bases.get(versionId) ?? (await findRunBase(version)))
     const stored = base

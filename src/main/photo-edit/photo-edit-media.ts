@@ -9,6 +9,7 @@ import {
 } from '#main/media/media-folder.ts'
 import { isMediaFileName, shortMediaId } from '#main/media/media-names.ts'
 import { prepareLibraryThumbnail } from '#main/media/thumbnail-cache.ts'
+import { failure } from '#shared/failures.ts'
 import type { PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   PHOTO_EDIT_INTERNAL_PREFIX,
@@ -45,10 +46,10 @@ export interface EditReference extends EditBase {
 /** A file need not be there yet. */
 export async function photoEditMediaPath(fileName: string): Promise<string> {
   if (!isMediaFileName(fileName) || /\.svg$/i.test(fileName)) {
-    throw new Error('Select a raster image from the library.')
+    throw failure('errors.photo.rasterFromLibrary')
   }
   const path = await resolveMediaFilePath(fileName)
-  if (!path.ok) throw new Error('Image is unavailable.')
+  if (!path.ok) throw failure('errors.photo.unavailable')
   return path.fullPath
 }
 
@@ -66,14 +67,14 @@ export async function checkPhotoEditBase(fileName: string): Promise<void> {
 
 async function openPhoto(fileName: string): Promise<Sharp> {
   const path = await photoEditMediaPath(fileName)
-  if (fileName.startsWith(PHOTO_EDIT_INTERNAL_PREFIX)) throw new Error('Select a library image.')
+  if (fileName.startsWith(PHOTO_EDIT_INTERNAL_PREFIX)) throw failure('errors.photo.library')
   const status = await stat(path)
-  if (!status.isFile()) throw new Error('Select a library image.')
+  if (!status.isFile()) throw failure('errors.photo.library')
   if (status.size > MAX_MEDIA_FILE_BYTES) throw new Error(photoEditFileTooLarge(status.size))
   const bytes = await readFile(path)
-  if (isSvgBytes(bytes)) throw new Error('Select a raster image.')
+  if (isSvgBytes(bytes)) throw failure('errors.photo.raster')
   const { format, width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
-  if (format === 'svg') throw new Error('Select a raster image.')
+  if (format === 'svg') throw failure('errors.photo.raster')
   if (width * height > MAX_PHOTO_EDIT_PIXELS) throw new Error(photoEditTooManyPixels(width, height))
   return sharp(bytes, LIMIT).autoOrient()
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import type {
   PhotoEditHistory,
   PhotoEditStatus,
@@ -15,7 +16,7 @@ import {
 import { isRecord, parseJsonOrNull, parseListOrNull } from '#shared/records.ts'
 import { listWorkingFiles, photoEditInternalFiles, removePhotoEditReferences } from './photo-edit-media.ts'
 
-export const PHOTO_EDIT_LOST_ERROR = 'Generation interrupted. Check the generation log before trying again.'
+export const PHOTO_EDIT_LOST_ERROR = failureSentence('errors.photo.interrupted')
 
 export function migratePhotoEdits(): void {
   getDatabase().exec(
@@ -87,7 +88,7 @@ export function getPhotoEditHistory(id: string): PhotoEditHistory | null {
 
 function requireHistory(id: string): PhotoEditHistory {
   const history = getPhotoEditHistory(id)
-  if (!history) throw new Error('Edit history is unavailable.')
+  if (!history) throw failure('errors.photo.history')
   return history
 }
 
@@ -143,14 +144,14 @@ export function reservePhotoEditVersion(reservation: PhotoEditReservation): {
     if (earlier) return { fresh: false, version: earlier }
     const versions = getPhotoEditHistory(editId)?.versions ?? []
     if (!versions.some((version) => version.id === parentVersionId && isUsable(version))) {
-      throw new Error('Base version is unavailable.')
+      throw failure('errors.photo.base')
     }
     if (versions.some(({ status }) => status === 'processing')) {
-      throw new Error('An edit is already processing.')
+      throw failure('errors.photo.busy')
     }
     insertReserved(reservation)
     const version = getPhotoEditVersion(requestId)
-    if (!version) throw new Error('Base version is unavailable.')
+    if (!version) throw failure('errors.photo.base')
     return { fresh: true, version }
   })
 }
@@ -228,7 +229,7 @@ export async function deletePhotoEditHistory(id: string): Promise<void> {
   const deleted = inTransaction(() => {
     const history = getPhotoEditHistory(id)
     if (history?.versions.some(({ status }) => status === 'processing')) {
-      throw new Error('An edit is still processing.')
+      throw failure('errors.photo.wait')
     }
     // At once: they refer to each other.
     statement('DELETE FROM photo_edit_versions WHERE edit_id = ?').run(id)

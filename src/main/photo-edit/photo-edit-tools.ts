@@ -4,6 +4,7 @@ import { patientTransaction } from '#main/core/database/database.ts'
 import { launchCutoutJob, type LocalJob, runUpscaleJob } from '#main/library/local-jobs.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
@@ -82,6 +83,6 @@ function finishShader({ id }: PhotoEditVersion, fileName: string): void {
   } catch (error) {
     console.error('[photo-edit]', id, error)
     // A file is one version only: the table refuses it a second time.
-    finishPhotoEditVersion(id, { error: 'This result already belongs to another version.' })
+    finishPhotoEditVersion(id, { error: failureSentence('errors.photo.resultElsewhere') })
   }
 }

@@ -11,6 +11,7 @@ import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { getDeviceIdentity } from '#main/core/maker/device-identity.ts'
 import { adminApiOrigin, serviceOrigin } from '#main/core/origins.ts'
 import { packageSetting } from '#main/core/package-settings.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { readRendererSetting, writeRendererSetting } from './interface-settings.ts'
 
@@ -43,7 +44,7 @@ export function registerAppIpc(handle: Handle): void {
         if (typeof url !== 'string' || !URL.canParse(url)) throw new Error('Invalid URL.')
         // Its folders are ours to open, also on a stand-in without a certificate.
         if (new URL(url).origin === serviceOrigin('googleDrive')) return openOwnAddress(url)
-        if (new URL(url).protocol !== 'https:') throw new Error('Only https links are allowed.')
+        if (new URL(url).protocol !== 'https:') throw failure('errors.system.onlyHttps')
         await openExternal(url)
       }),
   })

@@ -16,7 +16,7 @@ import {
   setMediaDirectory,
   SVG_MASTERS_DIRNAME,
 } from '#main/media/media-folder.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 
 let changing = false
 /** Known until the application ends, so that the user can fetch the files that stayed there. */
@@ -30,7 +30,7 @@ export function mediaFolderInfo(): MediaFolderInfo {
 
 /** From then on new files go to the chosen folder. Nothing is moved, so it must be empty. */
 export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Promise<ChangedMediaFolder> {
-  if (changing) return { ok: false, error: 'A folder selection is already in progress.' }
+  if (changing) return { ok: false, error: failureSentence('errors.folder.choosing') }
   changing = true
   try {
     const title = inUserLanguage({ en: 'Choose a folder', pl: 'Wybierz folder' })
@@ -77,9 +77,9 @@ async function copyMasters(from: string, to: string): Promise<void> {
 export function openLibraryFolder(previous = false): Promise<IpcResult<{ path: string }>> {
   return tryAnswer('Failed to open folder.', async () => {
     const folder = previous ? previousDirectory : getMediaDirectory()
-    if (!folder) throw new Error('No previous folder is available.')
+    if (!folder) throw failure('errors.folder.noPrevious')
     const path = await reachFolder(folder, { create: !previous })
-    if (!(await isOrdinaryFolder(path))) throw new Error('This is not a media folder.')
+    if (!(await isOrdinaryFolder(path))) throw failure('errors.folder.notMedia')
     await openPath(path)
     return { path }
   })

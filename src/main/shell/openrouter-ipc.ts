@@ -11,6 +11,7 @@ import type {
   ChatCompletionOptions,
   ChatResponseFormat,
 } from '#main/spending/openrouter/chat-completion.ts'
+import { failure } from '#shared/failures.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 
@@ -24,7 +25,7 @@ export function registerOpenRouterIpc(handle: Handle): void {
       tryAnswer('Failed to enrich prompt.', async () => {
         const request = isRecord(payload) ? payload : {}
         const prompt = trimmedText(request['prompt'])
-        if (!prompt) throw new Error('Prompt is required.')
+        if (!prompt) throw failure('errors.promptRequired')
         const { enrichedPrompt } = await enrichPrompt({
           prompt,
           attachments: imageAttachments(request['attachments']),

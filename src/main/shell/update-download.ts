@@ -8,6 +8,7 @@ import { appVersion } from '#desktop/app.ts'
 import { runProgram } from '#desktop/run-program.ts'
 import { compareVersions } from '#main/core/database/database-launch.ts'
 import { NEWEST_FILE, VERSIONS_FOLDER } from '#main/core/installed-package.ts'
+import { failure } from '#shared/failures.ts'
 import { noticeName, readNotice, THIS_SYSTEM, type UpdateNotice } from './update-notice.ts'
 
 const CHECK_TIMEOUT_MS = 30_000
@@ -43,7 +44,7 @@ export async function installUpdate(source: UpdateSource, notice: UpdateNotice):
     const archive = join(working, notice.file)
     await download(`${source.feed}/${notice.file}`, archive, notice)
     const { code, errors } = await runProgram('tar', ['-xzf', archive, '-C', working])
-    if (code !== 0) throw new Error(`The update could not be unpacked. ${errors.trim()}`)
+    if (code !== 0) throw failure('errors.update.unpack', { details: errors.trim() })
     await stat(join(unpacked, 'app', 'main.js'))
     await rm(join(versions, notice.version), { recursive: true, force: true })
     await rename(unpacked, join(versions, notice.version))
@@ -65,7 +66,7 @@ export async function removeOldVersions({ home }: UpdateSource): Promise<void> {
 }
 
 async function download(url: string, path: string, { bytes, sha256 }: UpdateNotice): Promise<void> {
-  if (bytes > MAX_ARCHIVE_BYTES) throw new Error('The update is larger than it can be.')
+  if (bytes > MAX_ARCHIVE_BYTES) throw failure('errors.update.tooLarge')
   const response = await ask(url)
   const hash = createHash('sha256')
   let received = 0
@@ -73,19 +74,19 @@ async function download(url: string, path: string, { bytes, sha256 }: UpdateNoti
     transform(chunk: Buffer, _encoding, done) {
       received += chunk.length
       hash.update(chunk)
-      done(received > bytes ? new Error('The update is not what its maker signed.') : null, chunk)
+      done(received > bytes ? failure('errors.update.otherFile') : null, chunk)
     },
   })
-  if (!response.body) throw new Error('The update feed answered without an archive.')
+  if (!response.body) throw failure('errors.update.noArchive')
   await pipeline(response.body, check, createWriteStream(path)).catch(nameNetworkError)
   if (received !== bytes || hash.digest('hex') !== sha256) {
-    throw new Error('The update is not what its maker signed.')
+    throw failure('errors.update.otherFile')
   }
 }
 
 async function ask(url: string, signal?: AbortSignal): Promise<Response> {
   const response = await fetch(url, { signal: signal ?? null }).catch(nameNetworkError)
-  if (!response.ok) throw new Error(`The update feed answered with status ${response.status}.`)
+  if (!response.ok) throw failure('errors.update.status', { status: response.status })
   return response
 }
 

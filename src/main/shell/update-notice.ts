@@ -1,4 +1,5 @@
 import { createPrivateKey, createPublicKey, sign, verify } from 'node:crypto'
+import { failure } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 
 /** What the update feed says about the newest version for one system. */
@@ -27,12 +28,11 @@ export function signNotice(notice: UpdateNotice, privateKeyPem: string): string 
 /** Fails for everything that wasn't signed by the owner of the key, or is meant for another system. */
 export function readNotice(text: string, publicKeyBase64: string): UpdateNotice {
   const notice = JSON.parse(text) as unknown
-  if (!isRecord(notice) || !isNotice(notice)) throw new Error('The update feed could not be understood.')
+  if (!isRecord(notice) || !isNotice(notice)) throw failure('errors.update.unreadable')
   const key = createPublicKey({ key: Buffer.from(publicKeyBase64, 'base64'), format: 'der', type: 'spki' })
   const signature = Buffer.from(String(notice['signature']), 'base64')
-  if (!verify(null, signedText(notice), key, signature))
-    throw new Error('The update is not signed by its maker.')
-  if (notice.system !== THIS_SYSTEM) throw new Error('The update is meant for another system.')
+  if (!verify(null, signedText(notice), key, signature)) throw failure('errors.update.notSigned')
+  if (notice.system !== THIS_SYSTEM) throw failure('errors.update.otherSystem')
   return notice
 }
 

@@ -1,6 +1,7 @@
 import { broadcast } from '#main/core/broadcast.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { errorText } from '#main/core/error-text.ts'
+import { failureSentence } from '#shared/failures.ts'
 import {
   isSocialPostBusy,
   type SocialCreation,
@@ -14,7 +15,7 @@ import { requirePost } from './social-requests.ts'
 /** The posts that this process works on. What the table calls running besides was cut off by an earlier exit. */
 const running = new Set<string>()
 
-export const POST_IS_BUSY = 'This post is already being worked on.'
+export const POST_IS_BUSY = failureSentence('errors.post.busy')
 
 export function isSocialCreationRunning(id: string): boolean {
   return running.has(id)

@@ -3,6 +3,7 @@ import { statement } from '#main/core/database/database.ts'
 import { pictureFilesOfOrder } from '#main/generation/finished-images.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { mediaFileSizes } from '#main/media/media-files.ts'
+import { failure } from '#shared/failures.ts'
 import { isFiniteNumber, isRecord, parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
 import { idOrNull, isId, onlyFormats, onlyIds } from './social-requests.ts'
 
@@ -31,7 +32,7 @@ export interface SocialCreateOrder {
 export function readPostOrder(sent: unknown): SocialCreateOrder {
   const request = isRecord(sent) ? sent : {}
   const { brandId, imageCount } = request
-  if (!isId(brandId)) throw new Error('Pick a brand.')
+  if (!isId(brandId)) throw failure('errors.post.pickBrand')
   const brief = textOrEmpty(request['brief'])
   return {
     brandId,

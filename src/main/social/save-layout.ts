@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import { sanitizeSocialCreationLayout, type SocialCreation } from '#shared/social/social-posts.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import { isRecord } from '#shared/records.ts'
@@ -9,7 +10,7 @@ import { requirePost } from './social-requests.ts'
 export function saveSocialCreationLayout(id: string, format: string, raw: unknown): SocialCreation {
   requirePost(id)
   if (isSocialCreationRunning(id)) {
-    throw new Error('This post is being worked on. Wait for it to finish.')
+    throw failure('errors.post.wait')
   }
   const given = isRecord(raw) ? raw : {}
   const {

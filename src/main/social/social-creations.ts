@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
+import { failure } from '#shared/failures.ts'
 import {
   isRecord,
   parseJsonOrNull,
@@ -72,7 +73,7 @@ export function insertSocialCreation(
     `INSERT INTO social_creations (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
   ).run(...Object.values(columns))
   const stored = getSocialCreation(id)
-  if (!stored) throw new Error('The post could not be stored.')
+  if (!stored) throw failure('errors.post.notStored')
   return stored
 }
 

@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { toBuffer } from '#main/media/encode-for-library.ts'
+import { failure } from '#shared/failures.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { socialFormatReferenceKey, type SocialCreation } from '#shared/social/social-posts.ts'
 import { SOCIAL_REFERENCE_LONG_EDGE, type SocialTemplate } from '#shared/social/social-template.ts'
@@ -57,7 +58,7 @@ function readReference(
   const [first = ''] = formats
   const layout = layouts[first]
   if (!layout || format !== first || layoutKey !== socialFormatReferenceKey(layout)) {
-    throw new Error('The primary post changed. Please try again with a fresh reference.')
+    throw failure('errors.post.referenceChanged')
   }
   const isBinary = data instanceof ArrayBuffer || ArrayBuffer.isView(data)
   if (!isBinary || data.byteLength < MIN_BYTES || data.byteLength > MAX_BYTES) {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { inTransaction, statement } from '#main/core/database/database.ts'
+import { failure } from '#shared/failures.ts'
 import { parseListOrNull, textOrEmpty, textStart } from '#shared/records.ts'
 import {
   activeSocialFormats,
@@ -41,14 +42,14 @@ export function getSocialFormatConfig(): SocialFormatConfig {
 }
 
 export function setSocialFormatEnabled(id: string, enabled: boolean): SocialFormatConfig {
-  if (!isActiveSocialFormatId(id)) throw new Error('Unknown format.')
+  if (!isActiveSocialFormatId(id)) throw failure('errors.format.unknown')
   writeEnabledFormats(enabled ? [...getSocialFormatConfig().enabled, id] : enabledFormatsWithout(id))
   return getSocialFormatConfig()
 }
 
 function enabledFormatsWithout(id: string): string[] {
   const others = getSocialFormatConfig().enabled.filter((enabled) => enabled !== id)
-  if (others.length === 0) throw new Error('Keep at least one format on.')
+  if (others.length === 0) throw failure('errors.format.keepOne')
   return others
 }
 
@@ -66,10 +67,10 @@ export function addSocialCustomFormat(sent: {
   const [width, height] = [Math.round(Number(sent.width)), Math.round(Number(sent.height))]
   const { min, max, maxRatio } = SOCIAL_CUSTOM_FORMAT_LIMITS
   if (![width, height].every((side) => side >= min && side <= max)) {
-    throw new Error(`Width and height must be between ${min} and ${max} px.`)
+    throw failure('errors.format.size', { min, max })
   }
   if (Math.max(width, height) / Math.min(width, height) > maxRatio) {
-    throw new Error(`The ratio cannot exceed ${maxRatio}:1.`)
+    throw failure('errors.format.ratio', { max: maxRatio })
   }
   const { enabled } = getSocialFormatConfig()
   return changeCustomFormats(() => {
@@ -100,12 +101,12 @@ function changeCustomFormats(change: () => void): SocialFormatConfig {
 }
 
 function requireChange({ changes }: { changes: number | bigint }): void {
-  if (changes === 0) throw new Error('Format not found.')
+  if (changes === 0) throw failure('errors.missing.format')
 }
 
 function readFormatName(value: unknown): string {
   const name = textStart(textOrEmpty(value).trim(), SOCIAL_CUSTOM_FORMAT_LIMITS.nameMax)
-  if (!name) throw new Error('Name the format.')
+  if (!name) throw failure('errors.format.name')
   return name
 }
 
@@ -142,7 +143,5 @@ function insertCustomFormat({ name, width, height }: NewFormat): string {
 export function assertCustomFormatCapacity(): void {
   const active = listCustomFormats().filter(({ deleted }) => !deleted)
   if (active.length < MAX_ACTIVE_CUSTOM_FORMATS) return
-  throw new Error(
-    `You can have at most ${MAX_ACTIVE_CUSTOM_FORMATS} custom formats. Delete one before adding another.`,
-  )
+  throw failure('errors.format.tooMany', { max: MAX_ACTIVE_CUSTOM_FORMATS })
 }

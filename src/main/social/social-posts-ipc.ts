@@ -3,6 +3,7 @@ import { socialPostsMembers } from '#bridge/social.ts'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, textStart, trimmedText } from '#shared/records.ts'
 import {
   FOLDER_NAME_MAX,
@@ -63,7 +64,7 @@ export function registerSocialPostsIpc(handle: Handle): void {
 /** With an id, the folder gets a new name; without, the brand gets a new folder. */
 function saveFolder({ id, name: sentName, brandId }: Record<string, unknown>): SocialFolder {
   const name = textStart(trimmedText(sentName) ?? '', FOLDER_NAME_MAX)
-  if (!name) throw new Error('Name the folder.')
+  if (!name) throw failure('errors.post.folderName')
   if (!id) return createSocialFolder(name, requireBrand(textOrEmpty(brandId)).id)
   const folder = renameSocialFolder(readId(id), name)
   if (!folder) throw new Error(FOLDER_NOT_FOUND)
@@ -79,6 +80,6 @@ function movePosts({ ids, folderId }: Record<string, unknown>): void {
 
 function requireIdlePost(id: unknown): SocialCreation {
   const post = requirePost(readId(id))
-  if (isSocialPostBusy(post)) throw new Error('This post is still being worked on.')
+  if (isSocialPostBusy(post)) throw failure('errors.post.stillBusy')
   return post
 }

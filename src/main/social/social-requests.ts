@@ -1,3 +1,4 @@
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
 import { getSocialCreation } from './social-creations.ts'
@@ -18,11 +19,11 @@ export function readIds(ids: unknown): string[] {
 /** While a post is worked on, ask again before each step that costs something: it may have been deleted. */
 export function requirePost(id: string): SocialCreation {
   const post = getSocialCreation(id)
-  if (!post) throw new Error('Post not found.')
+  if (!post) throw failure('errors.missing.post')
   return post
 }
 
-export const FOLDER_NOT_FOUND = 'Folder not found.'
+export const FOLDER_NOT_FOUND = failureSentence('errors.missing.postFolder')
 
 /** Null for the place directly under the brand. */
 export function readTargetFolder(id: unknown): SocialFolder | null {
@@ -33,7 +34,7 @@ export function readTargetFolder(id: unknown): SocialFolder | null {
 }
 
 export function requireOwnFolder(folder: SocialFolder | null, brandId: string | null): void {
-  if (folder && folder.brandId !== brandId) throw new Error('That folder belongs to another brand.')
+  if (folder && folder.brandId !== brandId) throw failure('errors.post.otherBrand')
 }
 
 export function isId(id: unknown): id is string {

@@ -1,4 +1,5 @@
 import { type BrandTextResult, runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
+import { failure } from '#shared/failures.ts'
 import { languageName } from '#shared/language-name.ts'
 import { isRecord } from '#shared/records.ts'
 import { analysisText, clampSentence } from '#shared/styles/analysis-texts.ts'
@@ -58,9 +59,9 @@ type StyleReading = Pick<
 export function readStyleAnalysis(answer: unknown, sourceCount: number): StyleReading {
   const given = isRecord(answer) ? answer : {}
   const dna = parseDna(given['dna'])
-  if (!dna) throw new Error('The analysis returned no palette.')
+  if (!dna) throw failure('errors.style.palette')
   const directive = clampSentence(given['directive'], STYLE_DIRECTIVE_MAX_CHARS)
-  if (!directive) throw new Error('The analysis returned no style directive.')
+  if (!directive) throw failure('errors.style.directive')
   const quadrants = parseQuadrants(given['sheet'], dna)
   return {
     name: analysisText(given['name'], NAME_MAX) || 'Style',
@@ -83,7 +84,7 @@ export function parseQuadrants(value: unknown, { palette }: Pick<StyleDna, 'pale
     specimen: quadrant('specimen'),
   }
   if (Object.values(quadrants).some((text) => !text)) {
-    throw new Error('The analysis returned an incomplete style sheet.')
+    throw failure('errors.style.sheet')
   }
   const gutter = isRecord(given['gutter']) ? given['gutter'] : {}
   const hex = analysisText(gutter['hex'], 7)

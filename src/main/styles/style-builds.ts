@@ -4,6 +4,7 @@ import { createRunningWork } from '#main/core/running-work.ts'
 import { resolveReferencePaths } from '#main/generation/generation-references.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { type Style, STYLE_TASK_KEY, type StyleWork, styleWork } from '#shared/styles/styles.ts'
 import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
@@ -22,7 +23,7 @@ import {
 /** About what reading the images costs. */
 const ANALYSIS_ESTIMATE_CENTS = 8
 
-const STYLE_IN_WORK = 'This style is still being built.'
+const STYLE_IN_WORK = failureSentence('errors.style.busy')
 
 /** The styles that are being made right now. */
 const builds = createRunningWork('styles', 'Style generation failed.')

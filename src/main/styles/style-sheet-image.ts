@@ -8,6 +8,7 @@ import {
   type PictureUse,
 } from '#main/generation/paid-pictures/paid-picture.ts'
 import { buyImage } from '#main/spending/models/paid-image.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { type AdminModel, referenceJpegModels, referenceLimit } from '#shared/maker/admin-models.ts'
 
@@ -46,7 +47,7 @@ export function defineSheetUse<Owner>(
 ): SheetUse<Owner> {
   return definePictureUse({
     name,
-    noImage: 'No image returned.',
+    noImage: failureSentence('errors.picture.noneReturned'),
     complete: ({ recordId, fileName, aspectRatio }, { modelId, completion, owner }) => {
       completeGeneratedImageRow(recordId, { fileName, aspectRatio, ...completion })
       give({ fileName, modelId }, owner)
@@ -95,7 +96,7 @@ export async function drawStyleSheetFor<Owner>(
 
 export function requireSheetModel(): AdminModel {
   const model = styleSheetModel()
-  if (!model) throw new Error('No image model that accepts reference images is enabled.')
+  if (!model) throw failure('errors.style.noModel')
   return model
 }
 

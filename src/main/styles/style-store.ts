@@ -3,6 +3,7 @@ import type { SQLInputValue } from 'node:sqlite'
 import { broadcast } from '#main/core/broadcast.ts'
 import { addMissingColumns, afterCommit, getDatabase, statement } from '#main/core/database/database.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { oneOf, parseListOrNull, parseRecordOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { analysisText } from '#shared/styles/analysis-texts.ts'
 import {
@@ -15,7 +16,7 @@ import {
 import { readColours } from '#shared/styles/style-palette.ts'
 import { isStyleInWork, type Style, type StyleWork } from '#shared/styles/styles.ts'
 
-export const STYLE_NOT_FOUND = 'Style not found.'
+export const STYLE_NOT_FOUND = failureSentence('errors.missing.style')
 
 /** The style as it travels in a pack. */
 export type StyleSnapshot = Omit<StyleWork, 'status' | 'error'>
@@ -155,7 +156,7 @@ export function normalizeFocus(value: unknown): string {
 
 export function requireSources(value: unknown): string[] {
   const names = normalizeSourceNames(value)
-  if (names.length < STYLE_MIN_IMAGES) throw new Error(`At least ${STYLE_MIN_IMAGES} images are required.`)
+  if (names.length < STYLE_MIN_IMAGES) throw failure('errors.style.images', { min: STYLE_MIN_IMAGES })
   return names
 }
 

@@ -1,3 +1,4 @@
+import { failureSentence } from '#shared/failures.ts'
 import type { ArchetypeScore, BrandSliders, ImageryStyle, TypographyStyle } from './brand-archetypes.ts'
 import type { BrandColor, PreferredColor } from './brand-colors.ts'
 import type { AgeRange, BrandLogoVariants, IllustrationSystem } from './brand-fields.ts'
@@ -14,9 +15,9 @@ export type BrandStatus = (typeof BRAND_STATUSES)[number]
 export const BUSY_STATUSES: readonly BrandStatus[] = ['generating', 'images_pending']
 
 /** The error of everything that an exit of the studio has cut short. */
-export const BRAND_WORK_LOST_ERROR = 'Generation was interrupted when the app closed.'
+export const BRAND_WORK_LOST_ERROR = failureSentence('brands.errors.interrupted')
 /** The error of a brand that has no picture at all; each of them knows its own. */
-export const ALL_BRAND_IMAGES_FAILED = 'All moodboard images failed to generate.'
+export const ALL_BRAND_IMAGES_FAILED = failureSentence('brands.errors.allImagesFailed')
 
 /** One brand with everything that hangs off it: a copy as it stood when it was read. */
 export interface Brand {

@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import { shortMentionName } from '../prompt/mention-name.ts'
 import { isRecord, textStart } from '../records.ts'
 import {
@@ -37,7 +38,7 @@ export interface CharacterName {
 export function normalizeCharacterName(value: unknown): CharacterName {
   const name = (typeof value === 'string' ? value : '').normalize('NFC').replaceAll(/\s+/g, ' ').trim()
   if (name.length > NAME_MAX || !/^[\p{L}\p{N}][\p{L}\p{N}_ -]*$/u.test(name)) {
-    throw new Error('Use a unique name, 1–50 letters, numbers, spaces, hyphens or underscores.')
+    throw failure('errors.character.name')
   }
   return { name, key: foldName(name) }
 }
@@ -70,10 +71,10 @@ export function normalizeCharacterDraft(value: unknown): CharacterDraft {
   const faces = value['faceReferences'] ?? []
   const items = value['itemReferences'] ?? []
   if (!Array.isArray(faces) || faces.length > CHARACTER_FACE_MAX) {
-    throw new Error(`Use at most ${CHARACTER_FACE_MAX} face references.`)
+    throw failure('errors.character.faces', { max: CHARACTER_FACE_MAX })
   }
   if (!Array.isArray(items) || items.length > CHARACTER_ITEMS_MAX) {
-    throw new Error(`Use at most ${CHARACTER_ITEMS_MAX} item references.`)
+    throw failure('errors.character.items', { max: CHARACTER_ITEMS_MAX })
   }
   return {
     name,
@@ -82,7 +83,7 @@ export function normalizeCharacterDraft(value: unknown): CharacterDraft {
     itemReferences: items.map((item) => {
       const given = isRecord(item) ? item : {}
       const role = CHARACTER_ITEM_ROLES.find((known) => known === given['role'])
-      if (!role) throw new Error('Choose the role of each item reference.')
+      if (!role) throw failure('errors.character.role')
       return { fileName: readReferenceName(given['fileName']), role }
     }),
   }
@@ -97,7 +98,7 @@ function readReferenceName(value: unknown): string {
     // eslint-disable-next-line no-control-regex
     !/[/\\\u0000]/.test(value)
   if (!isSafe) throw new Error('Invalid reference image.')
-  if (!/\.(png|jpe?g|webp|gif|avif)$/i.test(value)) throw new Error('Use a raster reference image.')
+  if (!/\.(png|jpe?g|webp|gif|avif)$/i.test(value)) throw failure('errors.character.raster')
   return value
 }
 
@@ -197,7 +198,7 @@ export function applyCharacterContext<Request extends PortrayedRequest>(
   const others = (request.referenceFileNames ?? []).filter((name) => !sheets.includes(name))
   const referenceFileNames = [...sheets, ...others]
   if (referenceFileNames.length > GENERATION_REFERENCES_MAX) {
-    throw new Error('The character needs 2 reference slots. Remove other references (10 maximum in total).')
+    throw failure('errors.character.slots')
   }
   const prompt = request.fullPrompt || request.prompt || ''
   const identity = `${character.name} is the CHARACTER. ${buildCharacterLayer(character)}`
@@ -211,7 +212,7 @@ export function resolveCharacterAnalysis(
   current: CharacterFields | null,
 ): { fields: CharacterFields; summary: string } {
   const given = isRecord(answer) ? answer : {}
-  if (!isRecord(given['fields'])) throw new Error('The model returned no character details. Retry.')
+  if (!isRecord(given['fields'])) throw failure('errors.character.noDetails')
   const fields = mergeCharacterFields(current ?? emptyCharacterFields(), given['fields'])
   for (const key of CHARACTER_FIELDS) {
     // What the user typed wins over model and photos, but only in a first version.
@@ -219,7 +220,7 @@ export function resolveCharacterAnalysis(
   }
   for (const key of NONE_WHEN_EMPTY) fields[key] ||= 'none'
   if (CHARACTER_FIELDS.some((key) => !fields[key] && !MAY_STAY_EMPTY.includes(key))) {
-    throw new Error('The character description is incomplete. Retry before generating references.')
+    throw failure('errors.character.incomplete')
   }
   const summary = typeof given['summary'] === 'string' ? given['summary'].replaceAll(/\s+/g, ' ').trim() : ''
   return { fields, summary: textStart(summary, SUMMARY_MAX) }

@@ -1,3 +1,4 @@
+import { failureSentence } from '#shared/failures.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 /** Task key of every paid call that a character needs. */
@@ -9,7 +10,7 @@ export const CHARACTER_SHEET_PREFIXES = {
 } as const
 
 /** What a character says whose work was ended by the studio's exit. */
-export const CHARACTER_INTERRUPTED = 'Generation interrupted. Retry to continue.'
+export const CHARACTER_INTERRUPTED = failureSentence('characters.interrupted')
 
 /** What describes a character, in the order in which it is shown and sent to models. */
 export const CHARACTER_FIELDS = [

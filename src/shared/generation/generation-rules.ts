@@ -1,3 +1,4 @@
+import { failureSentence } from '#shared/failures.ts'
 import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
@@ -16,12 +17,10 @@ export const MODEL_IMAGE_PASSTHROUGH_BYTES = 3_000_000
 export const MODEL_IMAGE_MAX_DIMENSION = 2048
 export const LARGE_UPLOAD_WARN_BYTES = 5_000_000
 export const MAX_UPLOAD_BYTES = 25_000_000
-export const GENERATION_LOST_ERROR = 'Generation lost: app was restarted before completion.'
-/** Leads to the place of an image that could not be finished or stored in the media folder. */
-export const KEPT_IMAGE_NOTE = 'The image was paid for, so it was saved to'
+export const GENERATION_LOST_ERROR = failureSentence('errors.picture.lost')
 /** The interface stopped waiting. The paid call behind it may still end well. */
-export const CLIENT_TIMEOUT_ERROR = 'Timed out while waiting for result'
-export const OPENROUTER_EMPTY_RESPONSE = 'OpenRouter returned an empty response'
+export const CLIENT_TIMEOUT_ERROR = failureSentence('errors.picture.waitedTooLong')
+export const OPENROUTER_EMPTY_RESPONSE = failureSentence('errors.emptyReply')
 export const MAX_GENERATION_COUNT = 8
 /** The image counts on offer for one request. */
 export const GENERATION_AMOUNTS = [1, 2, 4, 6, 8] as const

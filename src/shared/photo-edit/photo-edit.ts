@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import { type AdminModel, referenceLimit } from '../maker/admin-models.ts'
 import { PICTURE_KINDS } from '../media/picture-kinds.ts'
 import { isFiniteNumber, isRecord, textStart, trimmedText } from '../records.ts'
@@ -148,7 +149,8 @@ function readRegion(value: unknown, index: number): PhotoEditRegion {
   const instruction = trimmedText(value['instruction']) ?? ''
   const reference = normalizeRegionReference(value['reference'])
   assertPhotoEditGroup(value['group'])
-  if (box.w < PHOTO_EDIT_MIN_REGION || box.h < PHOTO_EDIT_MIN_REGION) throw new Error('Region is too small.')
+  if (box.w < PHOTO_EDIT_MIN_REGION || box.h < PHOTO_EDIT_MIN_REGION)
+    throw failure('errors.photo.regionTooSmall')
   if (instruction.length > PHOTO_EDIT_INSTRUCTION_LIMIT) throw new Error('Invalid region instruction.')
   return {
     ...box,

@@ -1,3 +1,4 @@
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord, trimmedText } from '../records.ts'
 import type { SocialLook } from './social-look.ts'
 import { sanitizeSocialTemplate } from './social-sanitizer.ts'
@@ -6,7 +7,7 @@ import { SOCIAL_POOL_MAX, type SocialTemplate } from './social-template.ts'
 export const FOLDER_NAME_MAX = 80
 export const POST_NAME_MAX = 60
 /** What a run's error says after an exit that cut it off. */
-export const SOCIAL_RUN_INTERRUPTED = 'Interrupted: the app was closed while this was running.'
+export const SOCIAL_RUN_INTERRUPTED = failureSentence('social.interrupted')
 
 /** Folders belong to a brand. */
 export interface SocialFolder {

@@ -1,5 +1,6 @@
 import { forgetOrder, rememberOrder } from '#main/spending/account/recent-orders.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { orderFailure } from '../brand-board.ts'
 import {
   addingToBoard,
@@ -11,7 +12,7 @@ import {
 
 /** Pictures that come while a new board is being planned would go down with the old one. */
 export function assertBoardStays(brandId: string): void {
-  if (boardBeingReplaced(brandId)) throw new Error('Wait for the new board to appear.')
+  if (boardBeingReplaced(brandId)) throw failure('errors.board.waitForNew')
 }
 
 interface BoardAddition extends Pick<BrandTask, 'logScope' | 'fallbackError'> {
@@ -29,9 +30,9 @@ export function launchBoardAddition(
   rememberOrder(fingerprint, [])
   const run = async () => {
     try {
-      const failure = orderFailure(brandId, await draw())
-      if (failure) forgetOrder(fingerprint)
-      finalizeLaunchedBrandStatus(brandId, failure)
+      const error = orderFailure(brandId, await draw())
+      if (error) forgetOrder(fingerprint)
+      finalizeLaunchedBrandStatus(brandId, error)
     } catch (error) {
       forgetOrder(fingerprint)
       throw error

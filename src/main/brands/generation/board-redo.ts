@@ -3,6 +3,7 @@ import { inTransaction, patientTransaction } from '#main/core/database/database.
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { failedPicture, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
@@ -19,7 +20,7 @@ import {
 import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
 import { type Panel, runImagePanel, runPanel } from './image-panel.ts'
 
-const MODEL_GONE = 'That model is no longer available.'
+const MODEL_GONE = failureSentence('errors.model.gone')
 
 /** Draws one picture of the board again: on the given model, or on its own. */
 export function regenerateBrandMoodImage(
@@ -30,9 +31,9 @@ export function regenerateBrandMoodImage(
   const brand = getBrand(brandId)
   if (!brand) return null
   const image = findMoodImage(brand, imageId)
-  if (!image) throw new Error('Image not found.')
+  if (!image) throw failure('errors.missing.boardImage')
   assertBoardStays(brandId)
-  if (image.status === 'processing') throw new Error('That image is already being generated.')
+  if (image.status === 'processing') throw failure('errors.board.imageBusy')
   requireApiKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
   inTransaction(() => {
@@ -70,9 +71,9 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   const brand = getBrand(brandId)
   if (!brand) return null
   const images = brand.moodImages ?? []
-  if (images.length === 0) throw new Error('There are no moodboard images to redo.')
+  if (images.length === 0) throw failure('errors.board.nothingToRedo')
   if (images.some(({ status }) => status === 'processing')) {
-    throw new Error('Wait for the current images to finish.')
+    throw failure('errors.board.waitForImages')
   }
   requireApiKey()
   return launchBrandGeneration(brandId, {

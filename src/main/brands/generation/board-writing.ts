@@ -14,8 +14,8 @@ export interface WritingOrder {
   attachments?: ChatAttachment[]
   logPrompt?: string
   taskLabel: string
-  /** Opens the error of an order that no attempt could fill. */
-  failure: string
+  /** For an order that no attempt could fill. `details` is what was wrong with the last answer. */
+  failed: (details: string) => Error
 }
 
 /** What is wrong with an answer is told to the model, which then tries again. */
@@ -30,13 +30,13 @@ export async function writeForBoard<T>(brand: Brand, order: WritingOrder, read: 
     if ('value' in result) return result.value
     errors = result.errors
   }
-  throw new Error(`${order.failure}: ${errors.join(' ')}`)
+  throw order.failed(errors.join(' '))
 }
 
 async function ask(brand: Brand, order: WritingOrder, errors: readonly string[]): Promise<unknown> {
   // While others wrote their part, the user may have deleted the brand.
   requireBrand(brand.id)
-  const { user, failure: _failure, ...call } = order
+  const { user, failed: _failed, ...call } = order
   const complaint = errors.length > 0 ? `\n\nVALIDATION ERRORS (previous attempt):\n${errors.join('\n')}` : ''
   const content = await askConceptModel(brand, {
     ...call,

@@ -6,6 +6,7 @@ import {
   INSUFFICIENT_IMAGE_BALANCE,
   INSUFFICIENT_KEY_LIMIT,
 } from '#shared/account/spend-limits.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 /**
  * Refuses brand work that can't be paid. With `imageCents` only pictures of that price are ordered. The pages know the
@@ -21,7 +22,7 @@ export async function assertBrandBalance(imageCents?: number): Promise<void> {
   throw new Error(imageCents === undefined ? INSUFFICIENT_BRAND_BALANCE : INSUFFICIENT_IMAGE_BALANCE)
 }
 
-export const NO_API_KEY = 'No OpenRouter API key selected.'
+export const NO_API_KEY = failureSentence('errors.key.noneSelected')
 
 /** Asked before anything is changed on a brand for work that couldn't be paid. */
 export function requireApiKey(): void {

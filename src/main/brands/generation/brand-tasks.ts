@@ -1,10 +1,11 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { type Brand, type BrandStatus, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 
-export const GENERATION_RUNNING = 'Brand generation is already in progress.'
+export const GENERATION_RUNNING = failureSentence('errors.brand.busy')
 
 interface RunningWork {
   tasks: Set<BrandTask>

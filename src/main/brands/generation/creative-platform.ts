@@ -5,6 +5,7 @@ import type { BrandMedium } from '#shared/brands/brand-medium.ts'
 import type { BoardPlan } from '#shared/brands/brand-plan.ts'
 import { type CreativePlatform, normalizeCreativePlatform } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { writeForBoard } from './board-writing.ts'
 import { HEX_COLOR } from './palette-lock.ts'
@@ -40,7 +41,7 @@ export async function writeCreativePlatform(order: PlatformOrder): Promise<Board
       user: platformUser(order),
       attachments,
       taskLabel: 'Brand creative platform',
-      failure: 'Could not write the creative platform',
+      failed: (details) => failure('errors.board.platformUnwritten', { details }),
     },
     (answer) => {
       const given = isRecord(answer) ? answer : {}

@@ -6,6 +6,7 @@ import { patientTransaction } from '#main/core/database/database.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { MAX_GENERATION_COUNT, normalizeImageSettings } from '#shared/generation/generation-rules.ts'
 import { textStart } from '#shared/records.ts'
 import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
@@ -43,11 +44,11 @@ interface CustomOrder {
 
 function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder {
   const prompt = request.prompt.trim()
-  if (!prompt) throw new Error('Write what you want to generate.')
+  if (!prompt) throw failure('errors.board.prompt')
   const count = Math.floor(request.generations)
-  if (!(count >= 1 && count <= MAX_GENERATION_COUNT)) throw new Error('Choose between 1 and 8 images.')
+  if (!(count >= 1 && count <= MAX_GENERATION_COUNT)) throw failure('errors.board.count')
   const model = enabledBrandImageModel(request.modelId)
-  if (!model) throw new Error('That image model is not available.')
+  if (!model) throw failure('errors.model.unavailable')
   const drawing = drawnBy(model, request.aspectRatio)
   const { useLogo, referenceFileNames } = orderReferences(brand, request.referenceFileNames)
   const { resolution, quality } = normalizeImageSettings(request)

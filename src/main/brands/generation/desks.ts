@@ -4,6 +4,7 @@ import { fallbackClassification } from '#shared/brands/board/board-plan.ts'
 import { departmentContext, DEPARTMENTS, MAX_DEPARTMENT_REQUESTS } from '#shared/brands/brand-departments.ts'
 import { type BoardSlot, type DepartmentCode, DESK } from '#shared/brands/brand-plan.ts'
 import { type DepartmentType, departmentTypes } from '#shared/brands/department-types.ts'
+import { failure } from '#shared/failures.ts'
 import { writeForBoard } from './board-writing.ts'
 import { validateDepartmentResult } from './desk-answers.ts'
 import { departmentUser, existingBoard } from './desk-briefing.ts'
@@ -69,7 +70,7 @@ export async function writeSlots(
       user: departmentUser(run, desk, slots, extra),
       logPrompt: `Brand directions: ${id} · ${brand.name || 'untitled'} · slots ${numbers}`,
       taskLabel: `Brand directions: ${id}`,
-      failure: `Could not write directions for ${name}`,
+      failed: (details) => failure('errors.board.directionsUnwritten', { department: name, details }),
     },
     (answer) => {
       const keys = types.map(({ key }) => key)

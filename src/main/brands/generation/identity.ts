@@ -9,6 +9,7 @@ import {
   compactBrandText,
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import type { GuidedIdentity } from '../build-results.ts'
 import { buildUserPrompt, inspirationAttachments, withPresentReferences } from './brand-brief.ts'
@@ -49,7 +50,7 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
   const description = compactBrandText(textOrEmpty(given['description']))
   const brandSummary = compactBrandText(textOrEmpty(given['brandSummary']), BRAND_SUMMARY_MAX_CHARS)
   if (!description || !brandSummary) {
-    throw new Error('The identity model did not return the brand summary and visual direction.')
+    throw failure('errors.brand.identity')
   }
   const colors = sanitizeBrandColors(given['colors'])
   const options = sanitizeFonts(given['fonts'])
@@ -57,9 +58,7 @@ function readFoundation(answer: unknown, brand: Brand): GuidedIdentity {
   const complete = options.length === FONT_OPTIONS ? options : []
   const fonts = brand.preferredFonts ? [brand.preferredFonts] : complete
   if (colors.length < MIN_COLORS || fonts.length === 0) {
-    throw new Error(
-      `The identity model returned an incomplete foundation (${colors.length} colors, ${fonts.length} fonts).`,
-    )
+    throw failure('errors.brand.foundation', { colors: colors.length, fonts: fonts.length })
   }
   return {
     language: trimmedText(brand.language) ?? trimmedText(given['language']),

@@ -10,6 +10,7 @@ import { type BoughtImage, buyImage, type ImageWishes } from '#main/spending/mod
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { brandMedium } from '#shared/brands/brand-medium.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
 import { deliverBoardPicture } from '../awaited-pictures.ts'
 import { tellOfBoardPicture } from '../board-news.ts'
@@ -116,7 +117,7 @@ async function withPatternReference(brandId: string, panel: Panel): Promise<Pane
   const { image, referenceFileNames } = panel
   if (image.purpose !== 'pattern') return panel
   const fileName = await ensurePatternReference(brandId, image)
-  if (!fileName) throw new Error('The pattern of this packshot is no longer available.')
+  if (!fileName) throw failure('errors.board.patternGone')
   const earlier = image.patternReferenceFileName
   if (fileName === earlier) return panel
   return {
@@ -145,15 +146,15 @@ function requireAttached(
   attached: readonly AttachedFile[],
 ): void {
   const isAttached = (fileName: string) => attached.some(({ name }) => name === fileName)
-  if (purpose === 'pattern' && !pattern) throw new Error('The packshot has no pattern reference.')
+  if (purpose === 'pattern' && !pattern) throw failure('errors.board.noPattern')
   if (pattern && !isAttached(pattern)) {
-    throw new ModelFailure('This model cannot take the pattern as a reference.')
+    throw new ModelFailure(failureSentence('errors.board.patternUnfit'))
   }
   if (!product || isAttached(product)) return
   if (attachReferences([product], 1).length === 0) {
-    throw new Error('The product photo of this image is no longer in the library.')
+    throw failure('errors.board.productGone')
   }
-  throw new ModelFailure('This model cannot take the product photo as a reference.')
+  throw new ModelFailure(failureSentence('errors.board.productUnfit'))
 }
 
 function panelPrompt({ prompt }: MoodImage, instructions: readonly string[], styleLayer: string): string {
@@ -172,7 +173,7 @@ interface BoardPlace {
 
 export const boardPicture = definePictureUse<BoardPlace>({
   name: 'brand-board',
-  noImage: 'No image returned.',
+  noImage: failureSentence('errors.picture.noneReturned'),
   complete: ({ recordId, fileName, aspectRatio }, { brandId, imageId, recipeTitle: title, features }) => {
     const telemetry = { source: 'brand_moodboard', features }
     completeGeneratedImageRow(recordId, { fileName, aspectRatio, recipeTitle: title, telemetry })

@@ -13,6 +13,7 @@ import {
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { BRAND_LOGO_MODEL_ID } from '#shared/maker/admin-models.ts'
 import { deliverLogoCandidate, keepLogo } from '../awaited-pictures.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
@@ -63,7 +64,7 @@ export async function drawBrandLogo(order: {
   recipeTitle: string
 }): Promise<BoughtImage> {
   const orderId = randomUUID()
-  let failure = new Error('Logo generation failed.')
+  let lastFailure = failure('errors.logo.failed')
   for (const [index, modelId] of logoModelIds().entries()) {
     const call = await buyImage(
       {
@@ -80,14 +81,16 @@ export async function drawBrandLogo(order: {
       { aspectRatio: '1:1', outputFormat: 'png' },
     )
     if (call.ok && extractOpenRouterImage(call.data)) return call
-    failure = new Error(
-      call.ok ? extractOpenRouterFailureReason(call.data) || 'No image returned.' : call.error,
+    lastFailure = new Error(
+      call.ok
+        ? extractOpenRouterFailureReason(call.data) || failureSentence('errors.picture.noneReturned')
+        : call.error,
     )
-    console.error('[brand-logo]', modelId, failure.message)
-    if (call.ok) settlePaidCall(call.logRowId, { ok: false, error: failure.message })
+    console.error('[brand-logo]', modelId, lastFailure.message)
+    if (call.ok) settlePaidCall(call.logRowId, { ok: false, error: lastFailure.message })
     else if (call.denial || isAccountFailure(call.errorCategory) || call.errorCategory === 'timeout') break
   }
-  throw failure
+  throw lastFailure
 }
 
 function logoModelIds(): string[] {

@@ -1,4 +1,5 @@
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { requireBrand } from '../brand-store.ts'
 import { requireApiKey } from './brand-balance.ts'
 import { activeBrandLogoGenerations } from './brand-tasks.ts'
@@ -15,14 +16,13 @@ export async function redrawBrandLogo(id: string, request: string): Promise<Bran
     const { logoIdea: idea, logoFileName: fileName } = brand
     const current = fileName ? { idea, fileName } : null
     const [concept] = await craftLogoConcepts(brand, 1, { request, current })
-    if (!concept) throw new Error('The logo model did not return a usable concept.')
+    if (!concept) throw failure('errors.logo.concept')
     const { logoIdea, logoSummary } = concept
     const logo = await generateBrandLogo({ brandId: id, brand, logoIdea, logoSummary })
-    if (!logo) throw new Error('Logo generation failed.')
+    if (!logo) throw failure('errors.logo.failed')
     const redrawn = requireBrand(id)
     // Whoever chose another logo meanwhile keeps it.
-    if (redrawn.logoFileName !== logo.fileName)
-      throw new Error('The logo was changed while a new one was drawn.')
+    if (redrawn.logoFileName !== logo.fileName) throw failure('errors.logo.changed')
     return redrawn
   } finally {
     activeBrandLogoGenerations.delete(id)

@@ -4,6 +4,7 @@ import { findRecentOrder, requestFingerprint } from '#main/spending/account/rece
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { mediumMode } from '#shared/brands/brand-medium.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { trimmedText } from '#shared/records.ts'
 import { prependBrandMoodImages } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
@@ -38,9 +39,9 @@ export function generateMoreBrandImages(brandId: string, wish: string | null = n
 async function exploreMore(ordered: Brand, request: string | null): Promise<MoodImage[]> {
   const { id } = ordered
   requireApiKey()
-  const styleLayer = await orFail('Could not apply the brand style', moodboardBrandStyleLayer(ordered))
+  const styleLayer = await orFail('errors.board.styleFailed', moodboardBrandStyleLayer(ordered))
   const batch = await orFail(
-    'Could not explore more directions',
+    'errors.board.moreFailed',
     writePlannedBatch({
       brandId: id,
       purpose: request ? 'request' : 'more',
@@ -60,11 +61,14 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<Mood
   return jobs
 }
 
-async function orFail<T>(failure: string, step: Promise<T>): Promise<T> {
+async function orFail<T>(
+  key: 'errors.board.styleFailed' | 'errors.board.moreFailed',
+  step: Promise<T>,
+): Promise<T> {
   try {
     return await step
   } catch (error) {
-    throw new Error(`${failure}: ${errorMessage(error, 'unknown error', 'brand-more')}`, { cause: error })
+    throw failure(key, { reason: errorMessage(error, 'unknown error', 'brand-more') })
   }
 }
 

@@ -8,6 +8,7 @@ import { askForExportPath } from '#main/media/export-path.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_MM_PER_UNIT, type PatternRecipe } from '#shared/brands/patterns/pattern-recipes.ts'
 import { patternRepeatSvg } from '#shared/brands/patterns/pattern-repeat.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { Unchecked } from '../brand-input.ts'
 import { fileStem } from '../file-stem.ts'
 import { patternName, readEditedRecipe, requirePattern } from './pattern-versions.ts'
@@ -43,7 +44,7 @@ export async function exportBrandPattern(
     await writeFileAtomic(exportedPath, await FORMATS[format](recipe))
   } catch (error) {
     console.error('[pattern-export]', error)
-    throw new Error('Could not export the pattern.', { cause: error })
+    throw new Error(failureSentence('errors.pattern.export'), { cause: error })
   }
   trackTelemetry('export', { kind: `pattern_${format}` })
   return { ok: true, exportedPath }

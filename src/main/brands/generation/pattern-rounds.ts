@@ -10,6 +10,7 @@ import {
   sanitizePatternRound,
 } from '#shared/brands/patterns/pattern-proposals.ts'
 import { type BrandPattern, patternHex } from '#shared/brands/patterns/pattern-recipes.ts'
+import { failure } from '#shared/failures.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { listBrandPatterns, setBrandPatternAssessment } from '../brand-patterns.ts'
 import { requireBrand } from '../brand-store.ts'
@@ -41,7 +42,7 @@ export function suggestBrandPatterns(
 async function writeRound(brandId: string, count: number): Promise<BrandPattern[]> {
   const brand = requireBrand(brandId)
   const palette = (brand.colors ?? []).filter(({ hex }) => patternHex(hex))
-  if (palette.length === 0) throw new Error('The brand has no palette yet.')
+  if (palette.length === 0) throw failure('errors.brand.noPalette')
   // A round is always full: what could not be stored need not be paid for.
   assertRoomForPatterns(brand, count)
   const mark = await brandPatternMark(brandId)

@@ -13,6 +13,7 @@ import {
   patternShotAssignments,
   sanitizePatternSelection,
 } from '#shared/brands/patterns/pattern-selection.ts'
+import { failure } from '#shared/failures.ts'
 import { textStart, trimmedText } from '#shared/records.ts'
 import {
   insertBrandPatterns,
@@ -70,14 +71,14 @@ export function createBrandPattern(brandId: string, rawRecipe: unknown, name: un
 
 export function requirePattern({ patterns }: Brand, id: string): BrandPattern {
   const pattern = patterns.find((candidate) => candidate.id === id)
-  if (!pattern) throw new Error('Pattern not found.')
+  if (!pattern) throw failure('errors.missing.pattern')
   return pattern
 }
 
 /** An edit may bring colours of its own beside those of the brand. */
 export function readEditedRecipe({ colors }: Brand, raw: unknown, fallbackSeed: number): PatternRecipe {
   const recipe = sanitizeEditedRecipe(raw, patternAllowedHexes(colors ?? []), fallbackSeed)
-  if (!recipe) throw new Error('The pattern needs a background and at least one colour.')
+  if (!recipe) throw failure('errors.pattern.colors')
   return recipe
 }
 
@@ -90,7 +91,7 @@ type PatternDraft = Omit<BrandPattern, 'id' | 'brandId' | 'generatorVersion' | '
 
 function savePattern(brandId: string, draft: PatternDraft): BrandPattern {
   const [saved] = savePatterns(brandId, [draft])
-  if (!saved) throw new Error('Could not save the pattern.')
+  if (!saved) throw failure('errors.pattern.save')
   return saved
 }
 
@@ -110,7 +111,7 @@ export function savePatterns(brandId: string, drafts: readonly PatternDraft[]): 
 
 export function assertRoomForPatterns(brand: Brand, count: number): void {
   if (!hasRoomForPatterns(brand, count)) {
-    throw new Error('This brand already has too many pattern versions.')
+    throw failure('errors.pattern.tooMany')
   }
 }
 

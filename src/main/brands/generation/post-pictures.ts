@@ -7,6 +7,7 @@ import { findMediaFile } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
 import { buyImage } from '#main/spending/models/paid-image.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import {
   type KeyColorName,
   NATIVE_TRANSPARENT_DIRECTIVE,
@@ -66,13 +67,13 @@ export function socialImageReferenceCap(modelId?: string | null): number {
 export function resolveSocialImageModel(modelId?: string | null): BrandImageModel {
   const models = brandImageModels()
   const model = modelId ? models.find(({ id }) => id === modelId) : models[0]
-  if (!model) throw new Error('That image model is not available.')
+  if (!model) throw failure('errors.model.unavailable')
   return model
 }
 
 export const postPicture = definePictureUse<Omit<FeatureCompletion, 'fileName' | 'aspectRatio'>>({
   name: 'post-picture',
-  noImage: 'No image returned.',
+  noImage: failureSentence('errors.picture.noneReturned'),
   complete: ({ recordId, fileName, aspectRatio }, completion) =>
     completeGeneratedImageRow(recordId, { ...completion, fileName, aspectRatio }),
 })
@@ -137,7 +138,7 @@ function telemetryFeatures({ brandId, look, transparent }: PostPictureOrder): st
 
 function requireReference(name: string): string {
   const file = findMediaFile(name)
-  if (!file.ok || !file.fullPath) throw new Error(`Reference image unavailable: ${name}`)
+  if (!file.ok || !file.fullPath) throw failure('errors.reference.unavailable', { name })
   return file.fullPath
 }
 

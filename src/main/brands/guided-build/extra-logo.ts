@@ -2,6 +2,7 @@ import { patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
@@ -56,7 +57,7 @@ function requireFinishedBrand({ id, status, buildState }: Brand): void {
     throw new Error(GENERATION_RUNNING)
   }
   if (buildState && buildState.stage !== 'complete' && buildState.stage !== 'error') {
-    throw new Error('Finish the brand build before generating another logo.')
+    throw failure('errors.logo.buildFirst')
   }
   requireApiKey()
 }
@@ -71,7 +72,7 @@ function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState 
 
 function findBase(brand: Brand, wanted: string): LogoCandidate {
   const base = findFinishedLogo(brand, wanted)
-  if (!base) throw new Error('That logo is no longer available.')
+  if (!base) throw failure('errors.logo.gone')
   return base
 }
 
@@ -96,10 +97,12 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
       logoSummary,
       candidateId: candidate.id,
     })
-    if (!logo) throw new Error('Logo generation failed. Try again.')
+    if (!logo) throw failure('errors.logo.failedTryAgain')
   } catch (error) {
     const { error: reason } = failureOf(error)
-    await patientTransaction(() => change({ status: 'failed', error: reason || 'Logo generation failed.' }))
+    await patientTransaction(() =>
+      change({ status: 'failed', error: reason || failureSentence('errors.logo.failed') }),
+    )
   } finally {
     activeBrandLogoGenerations.delete(brand.id)
   }
@@ -119,7 +122,7 @@ async function findConcept(
       }
     : { request, rejected: shown.flatMap(({ logoIdea }) => logoIdea ?? []) }
   const [concept] = await craftLogoConcepts(brand, 1, steer)
-  if (!concept) throw new Error('The logo model did not return a usable concept and intent.')
+  if (!concept) throw failure('errors.logo.conceptAndIntent')
   return concept
 }
 

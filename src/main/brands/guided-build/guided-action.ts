@@ -1,4 +1,5 @@
 import type { Brand, BrandBuildState } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
 import { guidedState } from './build-step.ts'
 
@@ -10,6 +11,6 @@ export function guidedAction(
   const brand = getBrand(id)
   if (!brand) return null
   const state = guidedState(brand)
-  if (!state) throw new Error('This brand has no guided build in progress.')
+  if (!state) throw failure('errors.brand.notGuided')
   return act({ brand, state })
 }

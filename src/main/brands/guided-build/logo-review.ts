@@ -6,6 +6,7 @@ import {
   type LogoCandidate,
   stageAfterLogo,
 } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
@@ -20,7 +21,7 @@ export function setGuidedUploadedLogoCandidate(
   fileName: string,
   svgFileName: string,
 ): Brand | null {
-  if (!fileName.trim() || !svgFileName.trim()) throw new Error('The uploaded logo is incomplete.')
+  if (!fileName.trim() || !svgFileName.trim()) throw failure('errors.logo.uploadIncomplete')
   return guidedAction(id, ({ state }) => {
     requireLogoReview(state)
     setBrandBuildState(id, withUploadedLogo(state, { fileName, svgFileName }))
@@ -31,7 +32,7 @@ export function setGuidedUploadedLogoCandidate(
 export function selectGuidedBrandLogo(id: string, candidateId: string): Brand | null {
   return guidedAction(id, ({ state }) => {
     requireLogoReview(state)
-    if (findLogo(state, candidateId)?.status !== 'completed') throw new Error('That logo is not available.')
+    if (findLogo(state, candidateId)?.status !== 'completed') throw failure('errors.logo.unavailable')
     setBrandBuildState(id, { ...state, selectedLogoCandidateId: candidateId, updatedAt: Date.now() })
     return getBrand(id)
   })
@@ -42,7 +43,7 @@ export function retryGuidedBrandLogo(id: string, candidateId: string): Brand | n
   return guidedAction(id, ({ state }) => {
     requireLogoReview(state)
     const logo = findLogo(state, candidateId)
-    if (logo?.source !== 'generated' || !logo.logoIdea) throw new Error('That logo cannot be retried.')
+    if (logo?.source !== 'generated' || !logo.logoIdea) throw failure('errors.logo.noRetry')
     return launchBrandGeneration(id, {
       run: () => redrawLogo(id, logo),
       logScope: '[brand-build:logo-retry]',
@@ -56,9 +57,7 @@ export function moreGuidedBrandLogos(id: string, request: string | null): Brand 
   return guidedAction(id, ({ state }) => {
     requireLogoReview(state)
     if (nextLogoRound(state) > GUIDED_ROUND_LIMIT) {
-      throw new Error(
-        `${GUIDED_ROUND_LIMIT} rounds of logos have already been generated. Pick one or upload your own.`,
-      )
+      throw failure('errors.logo.rounds', { count: GUIDED_ROUND_LIMIT })
     }
     const wish = clipText(request ?? '', LOGO_REQUEST_MAX_CHARS) || null
     return launchBuildStep(id, state, 'logos_generating', { run: () => runGuidedLogos(id, wish) })
@@ -70,11 +69,11 @@ export function acceptGuidedBrandLogo(id: string): Brand | null {
   return guidedAction(id, ({ state }) => {
     const { selectedLogoCandidateId } = state
     if (state.stage !== 'logo_review' || !selectedLogoCandidateId) {
-      throw new Error('Select a logo before continuing.')
+      throw failure('errors.logo.select')
     }
     const logo = findLogo(state, selectedLogoCandidateId)
     if (logo?.status !== 'completed' || !logo.fileName || !logo.svgFileName) {
-      throw new Error('The selected logo is not available.')
+      throw failure('errors.logo.selectedGone')
     }
     assertNoBrandGeneration(id)
     const { fileName, svgFileName, logoIdea, logoSummary } = logo
@@ -89,7 +88,7 @@ export function acceptGuidedBrandLogo(id: string): Brand | null {
 }
 
 function requireLogoReview(state: BrandBuildState): void {
-  if (state.stage !== 'logo_review') throw new Error('Logo selection is not ready.')
+  if (state.stage !== 'logo_review') throw failure('errors.logo.notReady')
 }
 
 function findLogo(state: BrandBuildState, id: string): LogoCandidate | undefined {

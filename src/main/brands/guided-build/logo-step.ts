@@ -1,5 +1,6 @@
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandReview } from '../build-results.ts'
 import { NO_API_KEY, requireApiKey } from '../generation/brand-balance.ts'
@@ -30,7 +31,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
       const rejected = shown.flatMap((logo) => logo.logoIdea ?? [])
       const concepts = await craftLogoConcepts(brand, LOGOS_A_ROUND, { request, rejected })
       if (concepts.length !== LOGOS_A_ROUND) {
-        throw new Error('The logo model did not return three usable concepts.')
+        throw failure('errors.logo.threeConcepts')
       }
 
       const logos = logosToDraw(concepts, round)
@@ -91,5 +92,7 @@ async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandida
     logoSummary: logo.logoSummary ?? '',
     candidateId: logo.id,
   })
-  return files ? { ...logo, ...files, status: 'completed', error: null } : failed('Logo generation failed.')
+  return files
+    ? { ...logo, ...files, status: 'completed', error: null }
+    : failed(failureSentence('errors.logo.failed'))
 }

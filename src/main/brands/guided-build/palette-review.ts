@@ -1,5 +1,6 @@
 import { GUIDED_ROUND_LIMIT } from '#shared/brands/brand-fields.ts'
 import { type Brand, stageAfterPalette } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { setBrandGuidedIdentityResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
 import { guidedAction } from './guided-action.ts'
@@ -8,10 +9,10 @@ import { launchBuildStep } from './launch-step.ts'
 export function rerollGuidedBrandPalette(id: string): Brand | null {
   return guidedAction(id, ({ state }) => {
     if (state.stage !== 'palette_review' && state.stage !== 'error') {
-      throw new Error('The palette is not ready to reroll.')
+      throw failure('errors.palette.noReroll')
     }
     if (state.paletteProposals.length >= GUIDED_ROUND_LIMIT) {
-      throw new Error('Four palette proposals have already been generated. Edit the brief or accept one.')
+      throw failure('errors.palette.rounds')
     }
     return launchBuildStep(id, state, 'identity_generating')
   })
@@ -20,9 +21,9 @@ export function rerollGuidedBrandPalette(id: string): Brand | null {
 /** The brand takes the proposal on at once, so that the user sees it at work. */
 export function selectGuidedBrandPalette(id: string, proposalId: string): Brand | null {
   return guidedAction(id, ({ brand, state }) => {
-    if (state.stage !== 'palette_review') throw new Error('The palette is not ready for selection.')
+    if (state.stage !== 'palette_review') throw failure('errors.palette.notReady')
     const proposal = state.paletteProposals.find((candidate) => candidate.id === proposalId)
-    if (!proposal) throw new Error('Palette proposal not found.')
+    if (!proposal) throw failure('errors.missing.palette')
     setBrandGuidedIdentityResult(
       id,
       { ...proposal, language: brand.language },
@@ -35,7 +36,7 @@ export function selectGuidedBrandPalette(id: string, proposalId: string): Brand 
 export function acceptGuidedBrandPalette(id: string): Brand | null {
   return guidedAction(id, ({ brand, state }) => {
     if (state.stage !== 'palette_review' || !state.selectedPaletteId) {
-      throw new Error('Select a palette before continuing.')
+      throw failure('errors.palette.select')
     }
     return launchBuildStep(id, state, stageAfterPalette(brand))
   })

@@ -1,4 +1,5 @@
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { orderFailure, prependBrandMoodImages } from '../brand-board.ts'
 import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
@@ -14,7 +15,7 @@ import { patternShotPlan } from '../generation/pattern-versions.ts'
 export function generateBrandPatternShots(id: string): Brand | null {
   const brand = getBrand(id)
   if (!brand) return null
-  if (patternShotPlan(brand).length === 0) throw new Error('Keep a pattern first.')
+  if (patternShotPlan(brand).length === 0) throw failure('errors.pattern.keepOne')
   return launchBrandGeneration(id, {
     run: () => drawPackshots(brand),
     logScope: '[brand-build:pattern-shots]',
@@ -31,7 +32,7 @@ async function drawPackshots(brand: Brand): Promise<void> {
     await withPresentReferences(brand),
     packshotObjects(chosen, boardPlan?.classification?.world),
   )
-  if (jobs.length === 0) throw new Error('Could not prepare the pattern packshots.')
+  if (jobs.length === 0) throw failure('errors.pattern.packshots')
   const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
   prependBrandMoodImages(brand.id, jobs)
   await runPanelJobs(brand, jobs, styleLayer)

@@ -2,6 +2,7 @@ import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { planRetry } from '#shared/brands/brand-retry.ts'
 import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { orderFailure } from '../brand-board.ts'
 import { getBrand, requireBrand } from '../brand-store.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
@@ -20,9 +21,9 @@ export function retryBrandGeneration(id: string): Brand | null {
   if (!brand) return null
   assertNoBrandGeneration(id)
   if (brand.moodImages?.some((image) => image.status === 'processing')) {
-    throw new Error('Wait for the current images to finish.')
+    throw failure('errors.board.waitForImages')
   }
-  if (!canRetryBrandGeneration(brand)) throw new Error('There is no failed brand generation to retry.')
+  if (!canRetryBrandGeneration(brand)) throw failure('errors.brand.nothingToRetry')
 
   const { step, onlyFailedImages } = planRetry(brand)
   if (!onlyFailedImages) requireAcceptedInspiration(brand)

@@ -2,6 +2,7 @@ import { inTransaction } from '#main/core/database/database.ts'
 import { preferredFromPalette } from '#shared/brands/brand-colors.ts'
 import { BRAND_MIN_DESCRIPTION_LEN, type BriefBlocker, briefBlockers } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { putBuildAside } from '../before-build.ts'
 import { getBrand } from '../brand-store.ts'
 import { stopBrandBuild } from '../build-results.ts'
@@ -12,8 +13,8 @@ import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
 
 const BLOCKER_TEXTS: Record<BriefBlocker, string> = {
-  name: 'Give the brand a real name.',
-  description: `The company description needs at least ${BRAND_MIN_DESCRIPTION_LEN} characters.`,
+  name: failureSentence('errors.brand.realName'),
+  description: failureSentence('errors.brand.description', { min: BRAND_MIN_DESCRIPTION_LEN }),
 }
 
 /** Builds the brand from its brief. It stops at every review and waits for the user. */
@@ -34,7 +35,7 @@ export function startBrandGeneration(id: string): Brand | null {
 export function stopGuidedBrandBuild(id: string): Brand | null {
   return guidedAction(id, ({ brand, state }) => {
     if (state.stage === 'moodboard_generating' || state.stage === 'complete') {
-      throw new Error('The moodboard is already being made.')
+      throw failure('errors.board.started')
     }
     const palette = isPaletteAccepted(state) ? preferredFromPalette(brand.colors ?? []) : []
     inTransaction(() => stopBrandBuild(id, palette.length > 0 ? palette : brand.preferredColors))

@@ -12,6 +12,7 @@ import {
   liveInspiration,
   sameInspirationSources,
 } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { textStart } from '#shared/records.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandInspiration } from '../brand-writers.ts'
@@ -24,10 +25,10 @@ export function acceptInspiration(id: string, text: string): Brand | null {
   if (!brand) return null
   const reading = liveInspiration(brand)
   if (reading?.status !== 'review' && reading?.status !== 'accepted') {
-    throw new Error('Analyse the inspiration images first.')
+    throw failure('errors.inspiration.analyse')
   }
   const accepted = textStart(onOneLine(text), INSPIRATION_TEXT_MAX_CHARS)
-  if (!accepted) throw new Error('Describe the style before accepting it.')
+  if (!accepted) throw failure('errors.inspiration.describe')
   const inspiration: BrandInspiration = { ...reading, status: 'accepted', text: accepted, error: null }
   const isDrawn = inspirationMashup({ ...brand, inspiration }) !== null
   setBrandInspiration(id, {
@@ -91,7 +92,7 @@ async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: W
     const current = getBrand(brand.id)?.inspiration
     if (!current || !isWanted(wanted, current) || current.mashupStatus !== 'generating') return
     const { sheet } = inspiration
-    if (!sheet) throw new Error('The analysis returned an incomplete style sheet.')
+    if (!sheet) throw failure('errors.style.sheet')
     await drawStyleSheetFor(mashup, wanted, {
       prompt: mashupPrompt({ ...inspiration, sheet }),
       sourceFileNames: await presentInspirationImages(brand),

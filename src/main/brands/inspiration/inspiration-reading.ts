@@ -8,6 +8,7 @@ import {
   liveInspiration,
   sameInspirationSources,
 } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { analysisText, clampSentence } from '#shared/styles/analysis-texts.ts'
 import { getBrand } from '../brand-store.ts'
@@ -34,7 +35,7 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
   const brand = getBrand(id)
   if (!brand) return null
   const sourceFileNames = brand.referenceFileNames
-  if (sourceFileNames.length === 0) throw new Error('Add inspiration images first.')
+  if (sourceFileNames.length === 0) throw failure('errors.inspiration.add')
   const status = liveInspiration(brand)?.status
   if (status === 'review' || status === 'accepted') return brand
   setBrandInspiration(id, {
@@ -99,7 +100,7 @@ async function readImages(brand: Brand, locale: string): Promise<Reading> {
 export function readInspirationAnswer(answer: unknown): Reading {
   const given = isRecord(answer) ? answer : {}
   const text = clampSentence(given['vibe'], INSPIRATION_TEXT_MAX_CHARS)
-  if (!text) throw new Error('The analysis returned no style description.')
+  if (!text) throw failure('errors.inspiration.noDescription')
   const motifs = Array.isArray(given['motifs']) ? given['motifs'] : []
   return {
     text,
@@ -120,7 +121,7 @@ export function readSheet(value: unknown): NonNullable<BrandInspiration['sheet']
     framing: quadrant('framing'),
   }
   if (Object.values(sheet).some((text) => !text)) {
-    throw new Error('The analysis returned an incomplete style sheet.')
+    throw failure('errors.style.sheet')
   }
   return sheet
 }

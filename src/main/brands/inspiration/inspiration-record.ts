@@ -4,6 +4,7 @@ import {
   inspirationNeedsReview,
   liveInspiration,
 } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandInspiration } from '../brand-writers.ts'
 import { withPresentReferences } from '../generation/brand-brief.ts'
@@ -29,12 +30,12 @@ export function changeInspiration(
 /** Nothing is built on a style that the user hasn't seen. */
 export function requireAcceptedInspiration(brand: Brand): void {
   if (!inspirationNeedsReview(brand)) return
-  throw new Error('Accept the style of the inspiration images first: the app shows it on the Brief step.')
+  throw failure('errors.inspiration.accept')
 }
 
 /** The images that can still be sent: some may have left the library since. */
 export async function presentInspirationImages(brand: Brand): Promise<string[]> {
   const { referenceFileNames } = await withPresentReferences(brand)
   if (referenceFileNames.length > 0) return referenceFileNames
-  throw new Error('The inspiration images are no longer in the library.')
+  throw failure('errors.inspiration.gone')
 }

@@ -7,6 +7,7 @@ import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.t
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
 import { brandEssenceProseHash, resolveBrandEssence } from '../brand-essence.ts'
 import { BRAND_NOT_FOUND, getBrand, requireBrand, updateBrand } from '../brand-store.ts'
@@ -28,8 +29,8 @@ type RefinedBrand = Omit<Extract<BrandRefinementAnswer, { ok: true }>, 'ok'>
 /** Changes a finished brand by one sentence of its owner. Fails with what the owner will read. */
 export async function refineBrand(id: string, instruction: string): Promise<RefinedBrand> {
   const before = requireBrand(id)
-  if (isBusy(before)) throw new Error('Wait for brand generation to finish before refining.')
-  if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
+  if (isBusy(before)) throw failure('errors.brand.waitToRefine')
+  if (!getActiveOpenRouterKey()) throw failure('generation.guard.no_key')
   const refinement = await computeBrandRefinement({ brand: before, instruction })
   const refined = await patientTransaction(() => applyChanges(before, refinement))
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
@@ -92,7 +93,7 @@ export async function computeBrandRefinement({
     untitled: 'Brand refine',
   })
   const answer = parseJsonOrNull(content)
-  if (answer === null) throw new Error('The model returned an unreadable response.')
+  if (answer === null) throw failure('errors.refine.unreadable')
   return { ...sanitizeRefinement(answer, brand), modelId }
 }
 
@@ -116,7 +117,7 @@ function attachmentsOf({ board, logoFileName }: RefinementReferences): ChatAttac
 function applyChanges(before: Brand, { changes }: BrandRefinement): Brand {
   const brand = getBrand(before.id)
   if (!brand || isAnother(brand, before) || isBusy(brand)) {
-    throw new Error('The brand changed while refining. Please try again with the latest version.')
+    throw failure('brands.refine.changedMeanwhile')
   }
   if (Object.keys(changes).length === 0) return brand
   // It follows the sliders, unless somebody had picked one that they don't lead to.
@@ -141,7 +142,7 @@ async function withNewLogo(
   } catch (error) {
     return {
       brand: getBrand(brand.id) ?? brand,
-      logoError: failureOf(error).error || 'Logo generation failed.',
+      logoError: failureOf(error).error || failureSentence('errors.logo.failed'),
     }
   }
 }

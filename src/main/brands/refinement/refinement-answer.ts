@@ -26,6 +26,7 @@ import {
   normalizeCreativePlatform,
 } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { isFiniteNumber, isRecord, textOrEmpty } from '#shared/records.ts'
 import { FONT_OPTIONS, sanitizeFonts } from '../generation/identity.ts'
 
@@ -70,7 +71,7 @@ export function sanitizeRefinement(answer: unknown, brand: Brand): BrandRefineme
   const reply = textOrEmpty(given['reply']).trim()
   const logoRequest = clipText(textOrEmpty(given['logoRequest']), LOGO_REQUEST_MAX_CHARS) || null
   if (given['action'] === 'restart_interview' || given['action'] === 'no_change') {
-    if (!reply) throw new Error('The model did not explain its recommendation.')
+    if (!reply) throw failure('errors.refine.noReason')
     const restartSuggested = given['action'] === 'restart_interview'
     return {
       reply,
@@ -160,7 +161,7 @@ function readIllustrationSystem(given: unknown, wanted: number | null, current: 
   if (given === null || mediumMode(wanted ?? current) === 'photographic') return { illustrationSystem: null }
   if (given === undefined) return {}
   const illustrationSystem = normalizeIllustrationSystem(given)
-  if (!illustrationSystem) throw new Error('The model returned incomplete illustration rules.')
+  if (!illustrationSystem) throw failure('errors.refine.illustration')
   return { illustrationSystem }
 }
 
@@ -168,7 +169,7 @@ function readPalette(given: unknown, brand: Brand): BrandChanges {
   if (given == null) return {}
   const colors = sanitizeBrandColors(given)
   if (!Array.isArray(given) || colors.length === 0 || colors.length < given.length) {
-    throw new Error('The model returned an invalid palette.')
+    throw failure('errors.refine.palette')
   }
   return { colors, preferredColors: carryWishes(brand, colors) }
 }
@@ -197,18 +198,18 @@ function readFonts(given: unknown, brand: Brand): BrandChanges {
   if (given == null) return {}
   const chosen = selectedSetIndex(brand.fonts)
   const options = sanitizeFonts(given)
-  if (options.length !== FONT_OPTIONS) throw new Error('The model returned incomplete font options.')
+  if (options.length !== FONT_OPTIONS) throw failure('errors.refine.fonts')
   return { fonts: normalizeFontSets(options.map((set, index) => ({ ...set, selected: index === chosen }))) }
 }
 
 /** What every refinement writes anew. */
 function readDirection(given: Record<string, unknown>): BrandChanges {
   const description = compactBrandText(textOrEmpty(given['description']))
-  if (!description) throw new Error('The model did not return an updated creative direction.')
+  if (!description) throw failure('errors.refine.direction')
   const creativePlatform = normalizeCreativePlatform(given['creativePlatform'])
-  if (!creativePlatform) throw new Error('The model did not return a complete creative platform.')
+  if (!creativePlatform) throw failure('errors.refine.platform')
   const brandSummary = compactBrandText(textOrEmpty(given['brandSummary']), BRAND_SUMMARY_MAX_CHARS)
-  if (!brandSummary) throw new Error('The model did not return an updated brand summary.')
+  if (!brandSummary) throw failure('errors.refine.summary')
   return { description, creativePlatform, brandSummary }
 }
 

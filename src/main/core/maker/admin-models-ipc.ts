@@ -1,6 +1,7 @@
 import { adminModelsMembers } from '#bridge/admin-models.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
+import { failure } from '#shared/failures.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import {
@@ -34,6 +35,6 @@ export function registerAdminModelsIpc(handle: Handle): void {
 }
 
 function requireModel(model: AdminModel | null | undefined): AdminModel {
-  if (!model) throw new Error('Model not found.')
+  if (!model) throw failure('errors.missing.model')
   return model
 }

@@ -3,6 +3,7 @@ import type { AdminModel, SupportedParameters } from '#shared/maker/admin-models
 import starterCatalogue from '#shared/maker/starter-catalogue.json' with { type: 'json' }
 import { isRecord, numberOrNull, parseJsonOrNull, roundedOrNull } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
+import { failure } from '#shared/failures.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
 import { adminApiOrigin } from '../origins.ts'
 
@@ -42,7 +43,7 @@ export async function refreshAdminModelsFromRemote(): Promise<AdminModel[]> {
   const origin = adminApiOrigin()
   const catalogue = origin ? await fetchCatalogue(origin) : starterCatalogue
   if (!isRecord(catalogue) || catalogue['success'] !== true || !Array.isArray(catalogue['models'])) {
-    throw new Error('Unexpected models response.')
+    throw failure('errors.maker.modelsUnexpected')
   }
   const { models, tiers } = catalogue
   const syncedAt = Date.now()
@@ -60,7 +61,7 @@ async function fetchCatalogue(origin: string): Promise<unknown> {
     timeoutMs: SYNC_TIMEOUT_MS,
   })
   const answer = await parseJsonResponseBody(response, 'admin models')
-  if (!response.ok) throw new Error(`Models request failed (${response.status}).`)
+  if (!response.ok) throw failure('errors.maker.models', { status: response.status })
   return answer
 }
 
@@ -90,15 +91,15 @@ export function setAdminModelEnabled(id: string, enabled: boolean): void {
   if (!enabled) {
     const models = listAdminModels()
     const model = models.find((candidate) => candidate.id === id)
-    if (!model) throw new Error('Model not found.')
+    if (!model) throw failure('errors.missing.model')
     if (model.isEnabled && models.filter((candidate) => candidate.isEnabled).length <= 1) {
-      throw new Error('At least one model must stay enabled.')
+      throw failure('errors.model.lastOne')
     }
   }
   const { changes } = database
     .prepare('UPDATE admin_models SET is_enabled = ? WHERE id = ? AND is_internal = 0')
     .run(enabled ? 1 : 0, id)
-  if (changes === 0) throw new Error('Model not found.')
+  if (changes === 0) throw failure('errors.missing.model')
 }
 
 interface CatalogueModel {

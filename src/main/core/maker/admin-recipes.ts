@@ -7,6 +7,7 @@ import {
 import starterCatalogue from '#shared/maker/starter-catalogue.json' with { type: 'json' }
 import { isRecord, numberOrNull, parseJsonOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { failure } from '#shared/failures.ts'
 import { getDeviceId } from './device-identity.ts'
 import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.ts'
 import { adminApiOrigin } from '../origins.ts'
@@ -73,9 +74,9 @@ async function fetchRecipes(origin: string): Promise<unknown[]> {
     timeoutMs: SYNC_TIMEOUT_MS,
   })
   const answer = await parseJsonResponseBody(response, 'admin recipes')
-  if (!response.ok) throw new Error(`Recipes request failed (${response.status}).`)
+  if (!response.ok) throw failure('errors.maker.recipes', { status: response.status })
   if (!isRecord(answer) || answer['success'] !== true || !Array.isArray(answer['recipes'])) {
-    throw new Error('Unexpected recipes response.')
+    throw failure('errors.maker.recipesUnexpected')
   }
   return answer['recipes']
 }

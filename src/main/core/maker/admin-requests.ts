@@ -10,6 +10,7 @@ import { fetchWithTimeout, parseJsonResponseBody } from '../fetch-with-timeout.t
 import { adminApiOrigin } from '../origins.ts'
 import { packageSetting } from '../package-settings.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { failure } from '#shared/failures.ts'
 
 const REQUEST_TIMEOUT_MS = 15_000
 
@@ -41,10 +42,10 @@ export async function fetchLatestAdminMessage(): Promise<AdminMessage | null> {
 export async function fetchAppVersions(limit = 5): Promise<AppVersionInfo[]> {
   if (!adminApiOrigin()) return []
   const response = await requestAdmin(`/api/app-versions?page=1&limit=${limit}`)
-  if (!response.ok) throw new Error(`App versions request failed (${response.status}).`)
+  if (!response.ok) throw failure('errors.maker.versions', { status: response.status })
   const answer = await parseJsonResponseBody(response, 'app versions')
   if (!isRecord(answer) || answer['success'] !== true || !Array.isArray(answer['versions'])) {
-    throw new Error('Unexpected app-versions response.')
+    throw failure('errors.maker.versionsUnexpected')
   }
   return answer['versions'].filter(isRecord).flatMap((entry) => {
     const version = nonBlankText(entry['version'])
@@ -61,23 +62,23 @@ export async function fetchAppVersions(limit = 5): Promise<AppVersionInfo[]> {
 
 export async function sendFeedback(text: string): Promise<void> {
   const content = text.trim().slice(0, FEEDBACK_MAX_LENGTH)
-  if (!content) throw new Error('Feedback is empty.')
+  if (!content) throw failure('errors.maker.feedbackEmpty')
   const deviceId = await getDeviceId()
   const response = await requestAdmin('/api/device/ideas', {
     headers: { 'x-app-version': appVersion() },
     content: { deviceId, ...signDeviceRequest(deviceId, content), content },
   })
-  if (!response.ok) throw new Error(`Feedback request failed (${response.status}).`)
+  if (!response.ok) throw failure('errors.maker.feedback', { status: response.status })
 }
 
 /** Asks the maker to call back. The interface has checked the address's form. */
 export async function requestOnboardingCall(address: string, from: ContactCallSource): Promise<void> {
   const email = address.trim()
-  if (!email) throw new Error('Email is empty.')
+  if (!email) throw failure('errors.maker.emailEmpty')
   const response = await requestAdmin('/api/signups', {
     content: { email, offer: 'CONSULTATION', groupSize: 'SOLO', source: `app/${from}` },
   })
-  if (!response.ok) throw new Error(`Request failed (${response.status}).`)
+  if (!response.ok) throw failure('errors.maker.request', { status: response.status })
 }
 
 /** Proves to the service that the content comes from an installation of this application. */
@@ -86,7 +87,7 @@ export function signDeviceRequest(
   payload: string,
 ): { timestamp: number; signature: string } {
   const secret = packageSetting('VELLUMTIDE_HEARTBEAT_SECRET')
-  if (!secret) throw new Error('This build cannot send signed requests.')
+  if (!secret) throw failure('errors.maker.unsigned')
   const timestamp = Date.now()
   const signature = createHmac('sha256', secret).update(`${deviceId}.${timestamp}.${payload}`).digest('hex')
   return { timestamp, signature }
@@ -103,7 +104,7 @@ export interface AdminRequest {
 export async function requestAdmin(path: string, request: AdminRequest = {}): Promise<Response> {
   const { headers, content, signal, timeoutMs = REQUEST_TIMEOUT_MS } = request
   const origin = adminApiOrigin()
-  if (!origin) throw new Error('This build of Lunet knows no service of its maker.')
+  if (!origin) throw failure('errors.maker.none')
   return fetchWithTimeout(`${origin}${path}`, {
     method: content ? 'POST' : 'GET',
     headers: {

@@ -1,4 +1,5 @@
 import type { WebFontFamily } from '#bridge/fonts.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import { bundledFonts } from './bundled-fonts.ts'
 import { fetchWithTimeout } from '../fetch-with-timeout.ts'
@@ -32,11 +33,11 @@ export async function fetchCatalogue(): Promise<WebFontFamily[]> {
   const query = new URLSearchParams({ key, sort: 'popularity' })
   const url = `${serviceOrigin('fontCatalogue')}/webfonts/v1/webfonts?${query.toString()}`
   const response = await fetchWithTimeout(url, { timeoutMs: FETCH_TIMEOUT_MS })
-  if (!response.ok) throw new Error(`Google Fonts API responded ${response.status}`)
+  if (!response.ok) throw failure('errors.fonts.status', { status: response.status })
   const answer: unknown = await response.json()
   const items = isRecord(answer) && Array.isArray(answer['items']) ? answer['items'] : []
   const families = items.flatMap((item) => mapFont(item) ?? [])
-  if (families.length === 0) throw new Error('Google Fonts API returned no families')
+  if (families.length === 0) throw failure('errors.fonts.none')
   return families
 }
 

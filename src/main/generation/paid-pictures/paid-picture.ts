@@ -16,7 +16,7 @@ import {
   extractOpenRouterImage,
 } from '#main/spending/openrouter/image-answers.ts'
 import { parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
-import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import type { KeyColorName } from '#shared/generation/key-colors.ts'
 import { completeGeneratedImageRow } from '../generation-completions.ts'
 import { insertGeneratedImageRow, readGeneratedImageRow } from '../generation-records.ts'
@@ -105,7 +105,7 @@ export async function persistGeneratedImageFile<Details>(
   return finishPaidPicture(received)
 }
 
-const NO_IMAGE = 'OpenRouter returned no image data.'
+const NO_IMAGE = failureSentence('errors.picture.none')
 
 interface Received {
   recordId: string
@@ -176,7 +176,7 @@ async function storePicture(
 ): Promise<PaidPicture> {
   const { stem, aspectRatio } = note
   const seen = await seenExtension(data)
-  if (seen && !(await isWholeImage(data))) throw new Error('The image arrived incomplete.')
+  if (seen && !(await isWholeImage(data))) throw failure('errors.picture.incomplete')
   const received = { data, ext: seen ?? note.ext }
   await awaitMediaDrive(getMediaDirectory())
   if (use?.store) return { recordId, aspectRatio, ...(await use.store(received, stem, note.details)) }
@@ -210,7 +210,7 @@ async function giveUp({ recordId, note, data, copy }: Received, error: unknown):
   const told = await keepUnsavedImage(picture.data, `${note.stem}.${picture.ext}`, reason)
   if (told !== reason) return failRecord(recordId, told).finally(() => void forget(copy))
   // It couldn't be kept there either: the first copy stays, and the next start tries again.
-  return failRecord(recordId, `${reason} ${KEPT_IMAGE_NOTE} ${copy.path} instead.`)
+  return failRecord(recordId, failureSentence('errors.picture.kept', { reason, path: copy.path }))
 }
 
 async function failRecord(recordId: string, reason: string): Promise<never> {

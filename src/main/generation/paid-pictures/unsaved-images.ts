@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { userDataPath } from '#desktop/app.ts'
 import { writeFileAtomic } from '#main/media/atomic-write.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import { KEPT_IMAGE_NOTE } from '#shared/generation/generation-rules.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 export function unsavedImagesFolder(): string {
   return join(userDataPath(), 'unsaved-images')
@@ -16,7 +16,7 @@ export async function keepUnsavedImage(image: Uint8Array, name: string, reason: 
     const path = join(folder, sanitizeFileName(name))
     await mkdir(folder, { recursive: true })
     await writeFileAtomic(path, image)
-    return `${reason} ${KEPT_IMAGE_NOTE} ${path} instead.`
+    return failureSentence('errors.picture.kept', { reason, path })
   } catch (error) {
     console.error('[unsaved-images]', error)
     return reason

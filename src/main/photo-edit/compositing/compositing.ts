@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { createSlots } from '#main/core/call-slots.ts'
+import { failure } from '#shared/failures.ts'
 import type { PhotoEditFrame, PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import { AS_IT_IS, type PhotoEditComposite, type ShownAs } from './photo-edit-pixels.ts'
 
@@ -42,6 +43,6 @@ function runThread(workerData: CompositeOrder): Promise<CompositeAnswer> {
   return new Promise<CompositeAnswer>((resolve, reject) => {
     thread.once('message', resolve)
     thread.once('error', reject)
-    thread.once('exit', () => reject(new Error('The picture could not be blended into the photo.')))
+    thread.once('exit', () => reject(failure('errors.photo.blend')))
   }).finally(() => void thread.terminate())
 }

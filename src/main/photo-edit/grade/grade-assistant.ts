@@ -3,6 +3,7 @@ import { tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { mediaFileExists, resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { GRADE_HISTORY_LIMIT, GRADE_PROMPT_LIMIT } from '#shared/photo-edit/color-grade.ts'
 import { gradePresetParams } from '#shared/photo-edit/grade-presets.ts'
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
@@ -27,10 +28,10 @@ let working = false
 
 /** Turns a wish into slider values. One at a time in the whole application; a failure comes as an answer. */
 export async function suggestGrade(sent: unknown, source: 'ui' | 'mcp' = 'ui'): Promise<GradeSuggestion> {
-  if (working) return { ok: false, error: 'The assistant is still working on the last request.' }
+  if (working) return { ok: false, error: failureSentence('errors.grade.busy') }
   working = true
   try {
-    return await tryAnswer('The AI gave no answer. Try again.', () => suggest(sent, source))
+    return await tryAnswer(failureSentence('errors.grade.noAnswer'), () => suggest(sent, source))
   } finally {
     working = false
   }
@@ -38,7 +39,7 @@ export async function suggestGrade(sent: unknown, source: 'ui' | 'mcp' = 'ui'): 
 
 async function suggest(sent: unknown, source: 'ui' | 'mcp') {
   const request = await readGradeRequest(sent)
-  if (!(await mediaFileExists(request.fileName))) throw new Error('This photo is no longer in the library.')
+  if (!(await mediaFileExists(request.fileName))) throw failure('errors.grade.photoGone')
   const stats = await measureLibraryImage(request.fileName)
   const { content } = await runBrandTextCompletion({
     system: GRADE_SYSTEM_PROMPT,
@@ -56,7 +57,7 @@ async function suggest(sent: unknown, source: 'ui' | 'mcp') {
     taskLabel: 'Colour grade',
     logPrompt: `Colour grade: ${request.prompt}`,
   })
-  if (!content) throw new Error('The AI gave no answer. Try again.')
+  if (!content) throw failure('errors.grade.noAnswer')
   const graded = applyGradeAnswer(request.params, content)
   trackTelemetry('create', { kind: 'grade_ai', source: source === 'mcp' ? 'mcp' : '' })
   return graded
@@ -66,9 +67,9 @@ export async function readGradeRequest(sent: unknown): Promise<GradeRequest> {
   const { fileName, prompt, history, params } = isRecord(sent) ? sent : {}
   const wish = readWish(prompt)
   if (typeof fileName !== 'string' || !(await resolveMediaFilePath(fileName)).ok) {
-    throw new Error('Pick a photo from the library first.')
+    throw failure('errors.grade.pickPhoto')
   }
-  if (!wish) throw new Error('Describe the look you want.')
+  if (!wish) throw failure('errors.grade.describe')
   const earlier = Array.isArray(history) ? history.map(readWish).filter(Boolean) : []
   return {
     fileName,
@@ -100,7 +101,7 @@ export function applyGradeAnswer(
   content: string,
 ): { params: ShaderParams; note: string } {
   const answer = parseRecordOrNull(content)
-  if (!answer) throw new Error('The AI answer could not be read. Try again.')
+  if (!answer) throw failure('errors.grade.unreadable')
   const changes = {
     ...readChanges(answer['numbers'], NUMBER_KEYS, isFiniteNumber),
     ...readChanges(answer['colours'], COLOUR_KEYS, isHexColour),

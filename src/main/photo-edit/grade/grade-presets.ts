@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import {
   GRADE_PRESET_LIMIT,
   GRADE_PRESET_NAME_LIMIT,
@@ -11,7 +12,7 @@ import {
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 
-const UNKNOWN_PRESET = 'Unknown preset.'
+const UNKNOWN_PRESET = failureSentence('errors.missing.preset')
 
 /** Names are compared as NOCASE does it; `isSamePresetName` is the same rule for the interface. */
 export function migrateGradePresets(): void {
@@ -45,7 +46,7 @@ export function renameGradePreset(payload: unknown): GradePreset {
   const name = requireName(wanted)
   requirePreset(id)
   const namesake = findByName(name)
-  if (namesake && namesake.id !== id) throw new Error('Another preset already has this name.')
+  if (namesake && namesake.id !== id) throw failure('errors.preset.nameTaken')
   statement('UPDATE grade_presets SET name = ?, updated_at = ? WHERE id = ?').run(name, Date.now(), id)
   return requirePreset(id)
 }
@@ -68,7 +69,7 @@ export function gradePresetStart(name: unknown): Partial<ShaderParams> {
 function insert(name: string, params: string): GradePreset {
   const count = Number(statement('SELECT COUNT(*) AS count FROM grade_presets').get()?.['count'])
   if (count >= GRADE_PRESET_LIMIT) {
-    throw new Error(`You can keep up to ${GRADE_PRESET_LIMIT} presets. Delete one to save a new one.`)
+    throw failure('errors.preset.tooMany', { max: GRADE_PRESET_LIMIT })
   }
   const [id, now] = [randomUUID(), Date.now()]
   statement(
@@ -90,7 +91,7 @@ function overwrite(id: string, name: string, params: string): GradePreset {
 
 function requireName(value: unknown): string {
   const name = gradePresetName(value)
-  if (name === null) throw new Error(`Give the preset a name of 1 to ${GRADE_PRESET_NAME_LIMIT} characters.`)
+  if (name === null) throw failure('errors.preset.name', { max: GRADE_PRESET_NAME_LIMIT })
   return name
 }
 

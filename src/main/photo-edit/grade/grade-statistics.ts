@@ -3,6 +3,7 @@ import { COLORFUL_CHROMA, GRADE_BAND_HUES, GRADE_BANDS } from '#shared/photo-edi
 import { openFitted } from '#main/media/open-image.ts'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
+import { failure } from '#shared/failures.ts'
 
 /** What a photo looks like in numbers. Lightness and chroma are those of OKLab, shares run from 0 to 1. */
 export interface GradeStats {
@@ -25,7 +26,7 @@ const STATS_SIDE = 160
 /** Throws with a sentence for the user. */
 export async function measureLibraryImage(fileName: unknown): Promise<GradeStats> {
   const path = await resolveMediaFilePath(fileName)
-  if (!path.ok) throw new Error('Pick a photo from the library first.')
+  if (!path.ok) throw failure('errors.grade.pickPhoto')
   const file = await readMediaFileBytes(String(fileName))
   if (!file.ok) throw new Error(file.error)
   const size = { width: STATS_SIDE, height: STATS_SIDE, fit: 'inside' } as const

@@ -1,6 +1,7 @@
 import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isActiveSocialFormatId, socialFormat } from '#shared/social/social-formats.ts'
 import { socialImageLayers } from '#shared/social/social-pictures.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
@@ -23,7 +24,7 @@ import { poolAttachments } from './pool-entries.ts'
 import { reviewCreationLayout } from './review-layout.ts'
 import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
 
-const ADAPTATION_FAILED = 'The format could not be laid out.'
+const ADAPTATION_FAILED = failureSentence('errors.post.layoutFailed')
 
 /** Lays an approved post out for its other formats. Answers the post when the work has begun. */
 export async function approveSocialCreation(
@@ -77,7 +78,7 @@ export async function addSocialCreationFormats(
   const post = requireIdlePost(id)
   const isNew = (format: string) => isActiveSocialFormatId(format) && !post.formats.includes(format)
   const added = [...new Set(wanted)].filter(isNew)
-  if (added.length === 0) throw new Error('No new formats to add.')
+  if (added.length === 0) throw failure('errors.post.noNewFormats')
   const prepared = post.approved ? await prepareSocialFormatReference(reference, post) : null
   const current = getSocialCreation(id)
   if (!current || isSocialCreationRunning(id)) throw new Error(POST_IS_BUSY)
@@ -103,7 +104,7 @@ function requireIdlePost(id: string): SocialCreation {
 function requireDesign({ formats: [primary = ''], layouts }: SocialCreation): void {
   const design = layouts[primary]
   if (!design) throw new Error(NOT_WRITTEN_YET)
-  if (isWaitingForPictures(design)) throw new Error('Wait for the pictures to finish.')
+  if (isWaitingForPictures(design)) throw failure('errors.post.waitForPictures')
 }
 
 function approve(post: SocialCreation): SocialCreation {

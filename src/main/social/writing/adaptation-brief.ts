@@ -1,6 +1,7 @@
 import { getBrand } from '#main/brands/brand-store.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { DEFAULT_SOCIAL_FORMAT, socialFormat } from '#shared/social/social-formats.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -14,7 +15,7 @@ import type { SocialPoolEntry } from './pool-entries.ts'
 import { renderForModel } from './post-render.ts'
 import { type LayoutPictures, readLayoutPictures, settledLayout } from './settled-layout.ts'
 
-export const NOT_WRITTEN_YET = 'The first format has not been written yet.'
+export const NOT_WRITTEN_YET = failureSentence('errors.post.notWritten')
 
 /** A finished form of the post, and what the model is told of it. */
 export interface CompositionReference {
@@ -45,7 +46,7 @@ export async function buildSocialAdaptationBrief(
   const stored = post.layouts[primary]
   if (!stored) throw new Error(NOT_WRITTEN_YET)
   const pictures = await readLayoutPictures(stored, brand)
-  if (!pictures) throw new Error('Cannot adapt a post with unreadable pictures.')
+  if (!pictures) throw failure('errors.post.picturesUnreadable')
   const { pool } = pictures
   const approved = settledLayout(stored, brand)
   const logoAspect = await readBrandLogoAspect(brand)

@@ -4,6 +4,7 @@ import { listBrandImageModels } from '#main/brands/generation/brand-image-models
 import { inTransaction } from '#main/core/database/database.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { numberWithin, textStart } from '#shared/records.ts'
 import { DEFAULT_SOCIAL_FORMAT, isActiveSocialFormatId } from '#shared/social/social-formats.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
@@ -21,7 +22,7 @@ import { SOCIAL_IMAGES_MAX } from './picture-plan.ts'
 import { readPostType } from './post-plan.ts'
 
 export function requireKey(): void {
-  if (!getActiveOpenRouterKey()) throw new Error('No active OpenRouter API key.')
+  if (!getActiveOpenRouterKey()) throw failure('generation.guard.no_key')
 }
 
 /**
@@ -39,7 +40,7 @@ export function createSocialCreation(
   const formats = wanted.length > 0 ? wanted : [DEFAULT_SOCIAL_FORMAT]
   const wishes = { ...readWishes(order), look }
   if (look && wishes.imageCount === 0) {
-    throw new Error('A style or a character needs picture generation turned on.')
+    throw failure('errors.post.needsPictures')
   }
   const id = randomUUID()
   // Together: on a full disk a post alone would look as if it were being written for ever.
@@ -77,7 +78,7 @@ async function writePost(post: SocialCreation, brand: Brand, wishes: PostWishes)
 
 export function requireBuiltBrand(id: string): Brand {
   const brand = requireBrand(id)
-  if (!brand.colors?.length) throw new Error('This brand has not been built yet.')
+  if (!brand.colors?.length) throw failure('errors.brand.notBuilt')
   return brand
 }
 
@@ -98,7 +99,7 @@ function readWishes(order: SocialCreateOrder): Omit<PostWishes, 'look'> {
     ? Math.round(numberWithin(order.imageCount, 1, 1, SOCIAL_IMAGES_MAX))
     : 0
   if (imageModelId && !listBrandImageModels().some(({ id }) => id === imageModelId)) {
-    throw new Error('That image model is not available.')
+    throw failure('errors.model.unavailable')
   }
   return {
     brief: textStart(order.brief.trim(), SOCIAL_BRIEF_MAX),

@@ -2,6 +2,7 @@ import { renderBrandSocialImage, socialImageAspectsFor } from '#main/brands/gene
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { afterCommit, patientTransaction } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { sanitizeSocialCreationLayout } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import {
@@ -70,7 +71,7 @@ export function letPicturesLand(postId: string, pictures: readonly OrderedPictur
       .then(
         (fileName): SlotOutcome => ({ fileName }),
         (error: unknown): SlotOutcome => ({
-          error: failureText(error, 'The picture could not be drawn.'),
+          error: failureText(error, failureSentence('errors.post.pictureFailed')),
         }),
       )
       .then((outcome) => settleSlot(postId, slot, outcome))

@@ -3,6 +3,7 @@ import { characterStore } from '#main/characters/character-store.ts'
 import { getStyle } from '#main/styles/style-store.ts'
 import { buildCharacterLayer, characterReference } from '#shared/characters/character-rules.ts'
 import type { CharacterFields } from '#shared/characters/characters.ts'
+import { failure } from '#shared/failures.ts'
 import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
 
 /** What a saved character and a saved style bring into the pictures that are drawn for a post. */
@@ -32,9 +33,7 @@ export function resolveSocialPictureLook({
   const referenceFileNames = parts.flatMap((part) => part.referenceFileNames)
   const cap = socialImageReferenceCap(imageModelId)
   if (referenceFileNames.length > cap) {
-    throw new Error(
-      `This image model takes at most ${cap} reference image(s); the style and character need ${referenceFileNames.length}. Pick another model.`,
-    )
+    throw failure('errors.post.references', { max: cap, count: referenceFileNames.length })
   }
   return {
     referenceFileNames,
@@ -50,7 +49,7 @@ function characterLook(id: string): SocialPictureLook {
   const character = characterStore().get(id)
   const reference = character && characterReference(character)
   if (!character?.current || !reference) {
-    throw new Error('This character does not have a completed reference pair yet.')
+    throw failure('errors.character.noSheets')
   }
   const { name, summary, faceFileName, bodyFileName } = reference
   const known = summary ? `${name} (${summary})` : name
@@ -74,7 +73,7 @@ function describeColors({ hair, skin, top, bottom, shoes, accessories }: Charact
 
 function styleLook(id: string): SocialPictureLook {
   const style = getStyle(id)
-  if (!style || !isReadyStyle(style)) throw new Error('That style is not ready.')
+  if (!style || !isReadyStyle(style)) throw failure('errors.post.styleNotReady')
   return {
     referenceFileNames: [style.sheetFileName],
     layers: [buildStyleLayer(style)],

@@ -1,5 +1,6 @@
 import { runConceptCall } from '#main/brands/generation/concept-call.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, parseJsonOrNull, trimmedText } from '#shared/records.ts'
 import { SOCIAL_POOL_MAX, SOCIAL_TEMPLATE_TASK_KEY } from '#shared/social/social-template.ts'
 import { socialCanvasFor } from '../prompts/art-direction.ts'
@@ -43,12 +44,12 @@ export async function planSocialImages(request: SocialImagePlanRequest): Promise
     untitled: brand ? 'Brand social post' : 'Social post',
   })
   const reply = parseJsonOrNull(content)
-  if (reply === null) throw new Error('The model returned an unreadable image plan.')
+  if (reply === null) throw failure('errors.post.imagePlan')
   const pictures = count > 1 && isRecord(reply) ? reply['pictures'] : null
   const plans = (Array.isArray(pictures) ? pictures : [reply])
     .slice(0, count)
     .flatMap((entry) => (isRecord(entry) ? (parseSocialImagePlan(entry, aspects, format) ?? []) : []))
-  if (plans.length === 0) throw new Error('The model did not describe a picture to draw.')
+  if (plans.length === 0) throw failure('errors.post.noPictureIdea')
   return plans
 }
 
@@ -62,7 +63,7 @@ export function parseSocialImagePlan(
   if (!prompt) return null
   const treatment = entry['backgroundTreatment']
   if (treatment !== 'cutout' && treatment !== 'scene') {
-    throw new Error('The model did not choose an image background treatment.')
+    throw failure('errors.post.noBackground')
   }
   const wanted = trimmedText(entry['aspect'])
   const aspect = aspects.find((allowed) => allowed === wanted) ?? aspects[0] ?? '1:1'

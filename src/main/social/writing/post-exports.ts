@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
 import { resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { renderSocialPng, socialRenderSize, tryRenderSocialJpeg } from '#main/media/social-raster.ts'
+import { failure } from '#shared/failures.ts'
 import { slugify } from '#shared/slugify.ts'
 import { socialCanvasOf, socialExportWidth } from '#shared/social/social-canvas.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
@@ -49,7 +50,7 @@ export async function exportSocialCreation(
   const formats = socialCreationFormats(post).filter(
     (format) => wanted.length === 0 || wanted.includes(format),
   )
-  if (formats.length === 0) throw new Error('No laid-out format to export.')
+  if (formats.length === 0) throw failure('errors.post.nothingLaidOut')
   const files: SocialExportFile[] = []
   for (const format of formats) files.push(await exportFormat(post, format))
   return files
@@ -58,7 +59,7 @@ export async function exportSocialCreation(
 async function exportFormat(post: SocialCreation, format: string): Promise<SocialExportFile> {
   const layout = post.layouts[format]
   if (!layout || isWaitingForPictures(layout)) {
-    throw new Error(`The ${socialFormat(format).ratioLabel} format is still waiting for its pictures.`)
+    throw failure('errors.post.formatWaits', { format: socialFormat(format).ratioLabel })
   }
   const brand = post.brandId ? getBrand(post.brandId) : null
   const settled = settledLayout(layout, brand)

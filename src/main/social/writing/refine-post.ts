@@ -1,5 +1,6 @@
 import { getBrand } from '#main/brands/brand-store.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import { socialCutoutInstructions } from '../prompts/cutout-instructions.ts'
@@ -17,7 +18,7 @@ import { SOCIAL_REPLY_MAX } from './review-layout.ts'
 import { ownPictures, readLayoutPictures, settledLayout } from './settled-layout.ts'
 import { readLayoutReply, storeLayout, takeInLayout } from './written-layouts.ts'
 
-const REFINE_FAILED = 'The post could not be refined.'
+const REFINE_FAILED = failureSentence('errors.post.refineFailed')
 
 /** Changes one laid-out format by a sentence of the user, or all of them. Answers the post when the work has begun. */
 export function refineSocialCreation(
@@ -31,9 +32,9 @@ export function refineSocialCreation(
   const post = requirePost(id)
   const layout = requireFinishedLayout(post, format)
   const wish = instruction.trim()
-  if (!wish) throw new Error('Say what to change.')
+  if (!wish) throw failure('errors.post.instruction')
   const added = presentNames(fileNames, Infinity)
-  if (allFormats && added.length > 0) throw new Error('Attach new pictures to one format at a time.')
+  if (allFormats && added.length > 0) throw failure('errors.post.oneFormat')
   // Nobody pays for a change that can't be made.
   ownPictures(layout, post.brandId ? getBrand(post.brandId) : null, added)
   const started = startRun(id, 'refine', format)
@@ -50,8 +51,8 @@ export function refineSocialCreation(
 
 export function requireFinishedLayout({ layouts }: SocialCreation, format: string) {
   const layout = layouts[format]
-  if (!layout) throw new Error('This format has not been laid out yet.')
-  if (isWaitingForPictures(layout)) throw new Error('Wait for the pictures to finish.')
+  if (!layout) throw failure('errors.post.notLaidOut')
+  if (isWaitingForPictures(layout)) throw failure('errors.post.waitForPictures')
   return layout
 }
 
@@ -75,7 +76,7 @@ export async function runRefine(
   const stored = requireFinishedLayout(post, format)
   const pictures = await readLayoutPictures(stored, brand, fileNames)
   if (!pictures) {
-    throw new Error('A post image could not be read. Replace the missing image before refining the post.')
+    throw failure('errors.post.pictureUnreadable')
   }
   const { pool } = pictures
   const previous = {

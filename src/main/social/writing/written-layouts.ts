@@ -1,6 +1,7 @@
 import type { SocialDebugRecord } from '#bridge/social.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { alignAuthoredSocialTemplate } from '#shared/social/social-alignment.ts'
 import type { SocialLayoutGrid } from '#shared/social/social-grid.ts'
@@ -27,7 +28,7 @@ export type WrittenLayout = Record<string, unknown>
 export function readLayoutReply(content: string): WrittenLayout {
   const reply = parseJsonOrNull(content)
   if (typeof reply !== 'object' || reply === null) {
-    throw new Error('The model returned an unreadable response.')
+    throw failure('errors.refine.unreadable')
   }
   const written = isRecord(reply) ? reply : {}
   const { layers } = written

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { textStart } from '#shared/records.ts'
 import { isActiveSocialFormatId } from '#shared/social/social-formats.ts'
 import { describeSanitizerNotes } from '#shared/social/social-notes.ts'
@@ -26,7 +27,7 @@ import { describePoolEntries } from './pool-entries.ts'
 import { readPostType } from './post-plan.ts'
 import { readWrittenLayout, type WrittenLayout } from './written-layouts.ts'
 
-const EMPTY = 'The layout has nothing in it.'
+const EMPTY = failureSentence('errors.post.layoutEmpty')
 
 /** What an assistant gets back for a layout that it wrote. */
 export interface WriteResult {
@@ -131,13 +132,13 @@ export async function writeSocialCreationFormat(written: WrittenFormat): Promise
   // Somebody may have changed the post meanwhile.
   const post = requirePost(id)
   if (isSocialCreationRunning(id) || isSocialPostBusy(post)) {
-    throw new Error('This post is being worked on. Wait for it to finish.')
+    throw failure('errors.post.wait')
   }
   const primary = post.layouts[post.formats[0] ?? '']
   if (!primary) throw new Error(NOT_WRITTEN_YET)
   const existing = post.formats.includes(format) ? post.layouts[format] : undefined
   if (isWaitingForPictures(primary) || (existing && isWaitingForPictures(existing))) {
-    throw new Error('Wait for the pictures to finish.')
+    throw failure('errors.post.waitForPictures')
   }
   const pool = existing?.pool?.length ? existing.pool : (primary.pool ?? [])
   const design = readWrittenLayout(template, {
@@ -164,12 +165,12 @@ function complete(design: SocialTemplate, own: Partial<SocialTemplate>): SocialT
 
 function describeResult(creation: SocialCreation, format: string, template: WrittenLayout): WriteResult {
   const layout = creation.layouts[format]
-  if (!layout) throw new Error('The layout could not be stored.')
+  if (!layout) throw failure('errors.post.layoutNotStored')
   return { creation, layout, notes: describeSanitizerNotes(template, layout) }
 }
 
 function requireActiveFormat(format: string): void {
-  if (!isActiveSocialFormatId(format)) throw new Error('Unknown format.')
+  if (!isActiveSocialFormatId(format)) throw failure('errors.format.unknown')
 }
 
 function readBrief(brief: string): string {

@@ -1,5 +1,6 @@
 import type { CreditsResult } from '#bridge/credits.ts'
 import { fetchSpendableUsd, type SpendableUsd } from '#main/spending/openrouter/openrouter-account.ts'
+import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge, recordCreditsSample } from './credits-gauge.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 import { recordKnownBalance } from './spend-guard.ts'
@@ -13,7 +14,7 @@ export async function refreshAccountCredits(): Promise<CreditsResult> {
   }
   const spendable = await fetchSpendableUsd(key)
   // The user may have switched accounts while the balance was on its way.
-  if (getActiveOpenRouterKey() !== key) throw new Error('The active account changed during refresh.')
+  if (getActiveOpenRouterKey() !== key) throw failure('errors.key.changed')
   return recordSpendable(spendable)
 }
 

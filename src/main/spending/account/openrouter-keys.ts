@@ -4,6 +4,7 @@ import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { validateOpenRouterKey } from '#main/spending/openrouter/openrouter-account.ts'
+import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
 import { recordKnownBalance } from './spend-guard.ts'
 
@@ -84,10 +85,10 @@ export function listOpenRouterKeys(): OpenRouterKeyInfo[] {
 /** The key becomes the active one when none can be used so far. */
 export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyInfo> {
   const key = plainKey.trim()
-  if (!key) throw new Error('API key cannot be empty.')
-  if (key.length > MAX_KEY_LENGTH) throw new Error('API key is too long.')
+  if (!key) throw failure('errors.key.empty')
+  if (key.length > MAX_KEY_LENGTH) throw failure('errors.key.tooLong')
   // No request could carry it, and the error about that would show the whole key.
-  if (/[^\x20-\x7e]/.test(key)) throw new Error('API key contains characters that no key has.')
+  if (/[^\x20-\x7e]/.test(key)) throw failure('errors.key.characters')
   await validateOpenRouterKey(key)
   const cipher = await encryptKey(key)
   const added = {
@@ -111,9 +112,7 @@ export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyI
 
 async function encryptKey(key: string): Promise<Uint8Array> {
   if (!(await isSecretStorageAvailable())) {
-    throw new Error(
-      'Secure storage is not available on this system. API keys cannot be saved until it is enabled.',
-    )
+    throw failure('errors.key.noSecureStorage')
   }
   return encryptSecret(key)
 }
@@ -124,7 +123,7 @@ export async function setActiveOpenRouterKey(id: string): Promise<void> {
     const { changes } = getDatabase()
       .prepare('UPDATE openrouter_api_keys SET is_active = 1 WHERE id = ?')
       .run(id)
-    if (changes === 0) throw new Error('Key not found.')
+    if (changes === 0) throw failure('errors.missing.key')
   })
   await loadActiveOpenRouterKey()
 }

@@ -12,6 +12,7 @@ import {
   type OpenRouterUsage,
   parseOpenRouterUsage,
 } from '#shared/account/openrouter-errors.ts'
+import { failureSentence } from '#shared/failures.ts'
 import {
   applyOpenRouterUsage,
   closeGivenUpRow,
@@ -215,7 +216,7 @@ export async function checkImageDestination(images = 1): Promise<SendCheck> {
   return deny(
     'media_folder_unwritable',
     'write_error',
-    `The output folder cannot be written to (${probe.error}). Reconnect the drive, free up space, or choose another output folder in Settings.`,
+    failureSentence('generation.guard.media_folder_unwritable', { reason: probe.error }),
   )
 }
 

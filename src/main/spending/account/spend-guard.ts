@@ -13,6 +13,7 @@ import {
   MCP_REQUEST_LIMIT,
   MCP_REQUEST_WINDOW_MS,
 } from '#shared/account/spend-limits.ts'
+import { failureSentence } from '#shared/failures.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { parameterValues } from '#shared/maker/admin-models.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
@@ -61,10 +62,10 @@ export function checkBeforeSend(input: SendCheckInput): SendCheck {
 
 /** What may have changed while a call waited for its slot. */
 export function checkCurrentSendConditions(input: SendCheckInput): SendCheck {
-  if (!input.hasApiKey) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+  if (!input.hasApiKey) return deny('no_key', 'no_key', failureSentence('generation.guard.no_key'))
   // Nobody would get what was paid for.
-  if (isQuitting()) return deny('closing', null, 'The studio was closed before this was sent.')
-  if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
+  if (isQuitting()) return deny('closing', null, failureSentence('generation.guard.closing'))
+  if (isGenerationPaused()) return deny('paused', null, failureSentence('generation.guard.paused'))
   const model = checkModel(input.modelId, input)
   return model.ok ? checkBalance(input.estimatedCostUsd) : model
 }
@@ -74,38 +75,35 @@ export function checkModel(
   { outputFormat, referenceCount = 0 }: Pick<SendCheckInput, 'outputFormat' | 'referenceCount'> = {},
 ): SendCheck {
   const id = typeof modelId === 'string' ? modelId.trim() : ''
-  if (!id) return denyModel('model_missing', 'No model was given.')
+  if (!id) return denyModel('model_missing', failureSentence('errors.model.none'))
   if (isDecisionModel(id)) return PASS
   const model = getAdminModelById(id)
   if (!model) {
     return isModelCatalogueEmpty()
-      ? denyModel('catalogue_empty', 'The model catalogue has not synced yet. Refresh models in Settings.')
-      : denyModel('model_missing', `Model "${id}" is not in this device's catalogue.`)
+      ? denyModel('catalogue_empty', failureSentence('generation.guard.catalogue_empty'))
+      : denyModel('model_missing', failureSentence('errors.model.unknown', { name: id }))
   }
-  const named = `Model "${model.name}"`
-  if (!model.isEnabled) return denyModel('model_disabled', `${named} is switched off in Settings.`)
+  const { name } = model
+  if (!model.isEnabled) return denyModel('model_disabled', failureSentence('errors.model.off', { name }))
   const parameters = model.supportedParameters ?? {}
   const format = outputFormat && chooseOutputFormat(parameters['output_format'], outputFormat)
   if (format && !format.ok) {
     const offered = parameterValues(parameters, 'output_format').join(', ')
-    return denyModel('model_missing', `${named} cannot output ${format.wanted}. It supports: ${offered}.`)
-  }
-  return referenceCount > 0 ? checkReferences(named, parameters['input_references'], referenceCount) : PASS
-}
-
-function checkReferences(named: string, accepted: unknown, count: number): SendCheck {
-  if (accepted === undefined || accepted === null) {
     return denyModel(
       'model_missing',
-      `${named} has no saved reference-image support. Refresh models in Settings.`,
+      failureSentence('errors.model.format', { name, wanted: format.wanted, offered }),
     )
+  }
+  return referenceCount > 0 ? checkReferences(name, parameters['input_references'], referenceCount) : PASS
+}
+
+function checkReferences(name: string, accepted: unknown, count: number): SendCheck {
+  if (accepted === undefined || accepted === null) {
+    return denyModel('model_missing', failureSentence('errors.model.noReferences', { name }))
   }
   const max = isRecord(accepted) ? accepted['max'] : null
   if (!isFiniteNumber(max) || count <= max) return PASS
-  return denyModel(
-    'model_missing',
-    `${named} takes at most ${max} reference image(s); ${count} were selected.`,
-  )
+  return denyModel('model_missing', failureSentence('errors.model.references', { name, max, count }))
 }
 
 /** What may still be spent, as it was last read; null until then, and when the service doesn't tell it. */
@@ -121,17 +119,9 @@ export function checkBalance(estimatedCostUsd: number | null | undefined): SendC
   // Nothing else would read it again: whoever has topped up would be refused for ever.
   requestErrorRecovery()
   if (knownBalance.of === 'key') {
-    return deny(
-      'key_limit',
-      'no_credits',
-      'The spending limit of the active OpenRouter key does not cover this generation.',
-    )
+    return deny('key_limit', 'no_credits', failureSentence('generation.guard.key_limit'))
   }
-  return deny(
-    'insufficient_balance',
-    'no_credits',
-    'The OpenRouter account does not have enough credit for this generation.',
-  )
+  return deny('insufficient_balance', 'no_credits', failureSentence('generation.guard.insufficient_balance'))
 }
 
 const PAUSED_KEY = 'generation_paused'
@@ -165,7 +155,7 @@ export function peekMcpRate(now = Date.now()): SendCheck {
     ...deny(
       'mcp_rate_limit',
       null,
-      `Request limit reached: ${MCP_REQUEST_LIMIT} generations per ${minutes} minutes.`,
+      failureSentence('errors.requestLimit', { count: MCP_REQUEST_LIMIT, minutes }),
     ),
     retryAfterMs: Math.max(0, oldest + MCP_REQUEST_WINDOW_MS - now),
   }

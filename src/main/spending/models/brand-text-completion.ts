@@ -8,6 +8,7 @@ import {
   runChatCompletion,
 } from '#main/spending/openrouter/chat-completion.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
+import { failure } from '#shared/failures.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 
@@ -43,12 +44,12 @@ interface Attempt {
 /** Asks one model after the other until one answers. Each attempt is a paid call of the same order. */
 export async function runBrandTextCompletion(options: BrandTextOptions): Promise<BrandTextResult> {
   const orderId = randomUUID()
-  let failure = new Error('Brand text generation failed.')
+  let lastFailure: Error = failure('errors.brand.textFailed')
   for (const [index, attempt] of planAttempts(options).entries()) {
     const { call, completion } = await runAttempt(options, attempt, { orderId, attempt: index + 1 })
     if (!call.ok) {
-      failure = new PaidCallError(call)
-      if (endsTheWalk(call)) throw failure
+      lastFailure = new PaidCallError(call)
+      if (endsTheWalk(call)) throw lastFailure
       console.warn(
         '[brand-text]',
         attempt.modelId,
@@ -62,10 +63,10 @@ export async function runBrandTextCompletion(options: BrandTextOptions): Promise
       settleAnsweredCall(logRowId, { ok: true })
       return { ...completion, content: completion.content, modelId: attempt.modelId, logRowId, orderId }
     }
-    failure = new Error(emptyAnswerError(completion))
-    settleAnsweredCall(logRowId, { ok: false, error: failure.message })
+    lastFailure = new Error(emptyAnswerError(completion))
+    settleAnsweredCall(logRowId, { ok: false, error: lastFailure.message })
   }
-  throw failure
+  throw lastFailure
 }
 
 /** Every model with and without web search, at last the first fast model. */

@@ -2,6 +2,7 @@ import { readMediaImageForModel } from '#main/media/image-transforms.ts'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { imagePart, opaqueModelReference, type ReferencePart } from '#main/media/model-references.ts'
 import { isStoredUpright } from '#main/media/open-image.ts'
+import { failure } from '#shared/failures.ts'
 import {
   MODEL_IMAGE_MAX_DIMENSION,
   MODEL_IMAGE_PASSTHROUGH_BYTES,
@@ -112,7 +113,7 @@ async function readAttachment(attachment: ChatAttachment): Promise<{ data: Uint8
 
 async function readWholeImage(fileName: string): Promise<{ data: Uint8Array; mimeType: string }> {
   const file = await readMediaFileBytes(fileName)
-  if (!file.ok) throw new Error(`Failed to read attachment "${fileName}": ${file.error}`)
+  if (!file.ok) throw failure('errors.reference.attachment', { name: fileName, reason: file.error })
   const fits = file.data.length <= MODEL_IMAGE_PASSTHROUGH_BYTES && (await isStoredUpright(file.data))
   return fits || /\.svg$/i.test(fileName) ? file : readMediaImageForModel(fileName, MODEL_IMAGE_MAX_DIMENSION)
 }

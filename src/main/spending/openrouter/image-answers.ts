@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { fetchWithTimeout } from '#main/core/fetch-with-timeout.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { OPENROUTER_IMAGE_DOWNLOAD_TIMEOUT_MS } from '#shared/generation/generation-rules.ts'
 import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { formatOpenRouterErrorMessage } from './openrouter-request-error.ts'
@@ -149,10 +150,10 @@ function mayHelp(status: number | null): boolean {
 export async function readDownloadedImage(response: Response): Promise<DownloadedImage> {
   if (!response.ok) {
     response.body?.cancel().catch(() => {})
-    throw new Error(`Failed to download image: ${response.statusText}`)
+    throw failure('errors.picture.download', { reason: response.statusText })
   }
   const buffer = await readLimited(response)
-  if (buffer.length === 0) throw new Error('Failed to download image: empty body')
+  if (buffer.length === 0) throw failure('errors.picture.downloadEmpty')
   const [type = ''] = (response.headers.get('content-type') ?? '').split(';')
   return { buffer, ext: extFromMime(type.trim()) }
 }
@@ -167,7 +168,7 @@ async function readLimited({ body, headers }: Response): Promise<Buffer> {
   for await (const piece of body ?? []) {
     size += piece.length
     if (Math.max(size, announced) > MAX_DOWNLOAD_BYTES) {
-      throw new RangeError('Failed to download image: it is larger than 100 MB.')
+      throw new RangeError(failureSentence('errors.picture.downloadTooLarge'))
     }
     pieces.push(piece)
   }

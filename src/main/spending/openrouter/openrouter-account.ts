@@ -1,12 +1,13 @@
 import { fetchWithTimeout, parseJsonResponseBody } from '#main/core/fetch-with-timeout.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isFiniteNumber, isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { openRouterRequestError } from './openrouter-request-error.ts'
 import { failureInside, openRouterApiUrl } from './openrouter-requests.ts'
 
 const ACCOUNT_TIMEOUT_MS = 25_000
 
-const UNEXPECTED_KEY = 'Unexpected key response from OpenRouter.'
-const UNEXPECTED_CREDITS = 'Unexpected credits response from OpenRouter.'
+const UNEXPECTED_KEY = failureSentence('errors.account.key')
+const UNEXPECTED_CREDITS = failureSentence('errors.account.credits')
 
 /** Fails when the service doesn't accept the key. */
 export async function validateOpenRouterKey(apiKey: string): Promise<void> {

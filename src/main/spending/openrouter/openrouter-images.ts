@@ -3,6 +3,7 @@ import {
   type ReferencePart,
   referencePartsForOpenRouter,
 } from '#main/media/model-references.ts'
+import { failure } from '#shared/failures.ts'
 import { modelAspectRatios, nearestAspectRatio } from '#shared/generation/aspect-ratios.ts'
 import {
   IMAGE_RESOLUTIONS,
@@ -118,20 +119,20 @@ function outputFormatToSend(
 ): 'jpeg' | 'png' | null {
   const choice = chooseOutputFormat(supported['output_format'], outputFormat)
   if (choice.ok) return choice.format
-  throw new Error(
-    `${model} does not support ${choice.wanted} output. Supported formats: ${choice.supported.join(', ')}.`,
-  )
+  throw failure('errors.picture.format', {
+    model,
+    wanted: choice.wanted,
+    offered: choice.supported.join(', '),
+  })
 }
 
 function requireReferenceSupport(model: string, accepted: unknown, count: number): void {
   if (!accepted) {
-    throw new Error(
-      `${model} has no saved reference-image support. Refresh its OpenRouter metadata in the backend.`,
-    )
+    throw failure('errors.reference.unsupported', { model })
   }
   const max = isRecord(accepted) ? accepted['max'] : null
   if (isFiniteNumber(max) && count > max) {
-    throw new Error(`${model} supports at most ${max} reference image(s), but ${count} were selected.`)
+    throw failure('errors.reference.limit', { model, max, count })
   }
 }
 

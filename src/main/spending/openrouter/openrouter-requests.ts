@@ -1,5 +1,6 @@
 import { fetchWithTimeout } from '#main/core/fetch-with-timeout.ts'
 import { serviceOrigin } from '#main/core/origins.ts'
+import { failure } from '#shared/failures.ts'
 import { OPENROUTER_HTTP_REFERER_DEFAULT } from '#shared/generation/generation-rules.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
 import { parseAnswerWithImage } from './image-in-json.ts'
@@ -57,12 +58,12 @@ export async function postToOpenRouter(
   const bytes = Buffer.concat(pieces)
   const answer = parseAnswerWithImage(bytes)
   if (response.ok && answer === null && isBrokenOff(bytes)) {
-    throw new Error('Connection lost before the answer was complete.')
+    throw failure('errors.connectionLost')
   }
   const rawText = answer === null ? readableText(bytes.toString('utf8')).slice(0, RAW_TEXT_LENGTH) : null
-  const failure = response.ok ? failureInside(answer) : null
-  return failure
-    ? { ok: false, status: failure.status ?? response.status, body: failure.body, rawText }
+  const refusal = response.ok ? failureInside(answer) : null
+  return refusal
+    ? { ok: false, status: refusal.status ?? response.status, body: refusal.body, rawText }
     : { ok: response.ok, status: response.status, body: answer, rawText }
 }
 
