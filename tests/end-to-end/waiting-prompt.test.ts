@@ -1,10 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
-import sharp from 'sharp'
-import { characterStore } from '#main/characters/character-store.ts'
-import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { normalizeCharacterDraft } from '#shared/characters/character-rules.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { addFinishedCharacter } from '../support/characters.ts'
 import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -12,7 +9,7 @@ const IMAGES = 'POST /api/v1/images'
 const { services, open, close } = await prepareStudio()
 after(close)
 const { openRouter } = services
-for (const name of ['Eileen', 'Ben']) await addCharacter(name)
+for (const name of ['Eileen', 'Ben']) await addFinishedCharacter(name)
 const { page, consoleErrors } = await open()
 
 const prompt = page.getByPlaceholder('What do you want to create?')
@@ -21,26 +18,6 @@ const hasText = (text: string) => until(async () => (await prompt.inputValue()) 
 const goTo = (name: string) => page.getByRole('link', { name, exact: true }).click()
 const lastOrder = () =>
   openRouter.requestsTo(IMAGES).at(-1)?.json as { prompt: string; input_references?: unknown[] }
-
-async function addCharacter(name: string): Promise<void> {
-  const sheet = await sharp({ create: { width: 30, height: 20, channels: 3, background: '#7a5' } })
-    .jpeg()
-    .toBuffer()
-  const [faceFileName, bodyFileName] = [`character-face-${name}.jpg`, `character-body-${name}.jpg`]
-  await writeGeneratedMediaFile(faceFileName, sheet)
-  await writeGeneratedMediaFile(bodyFileName, sheet)
-  const draft = normalizeCharacterDraft({ name })
-  characterStore().insertImported(draft, {
-    id: name,
-    createdAt: 0,
-    fields: draft.fields,
-    summary: '',
-    faceFileName,
-    bodyFileName,
-    modelId: '',
-    instruction: '',
-  })
-}
 
 /** Pastes a picture and orders in the same moment, while it is still being taken in. */
 async function pasteAndGenerate(): Promise<void> {

@@ -1,4 +1,5 @@
-import { computed, reactive, type Ref } from 'vue'
+import { computed, reactive, type Ref, shallowRef } from 'vue'
+import { createWaitingForms } from '#interface/base/waiting-forms.ts'
 import { emptyCharacterFields, normalizeCharacterName } from '#shared/characters/character-rules.ts'
 import type {
   Character,
@@ -37,70 +38,71 @@ interface CharacterInput {
   roles: Record<string, CharacterItemRole>
 }
 
+/** Everything that the drawer of a character asks for. */
+export interface CharacterWishes {
+  step: 'face' | 'outfit'
+  input: CharacterInput
+  /** What shall change in a finished character. */
+  refinement: string
+}
+
+/** By the character's id, or `''` for a new one. */
+export const characterWishes = createWaitingForms<CharacterWishes>()
+
+export function noWishes(): CharacterWishes {
+  return { step: 'face', input: emptyInput(), refinement: '' }
+}
+
 export type CharacterForm = ReturnType<typeof useCharacterForm>
 
 /** What the user tells about a new character. */
-export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>) {
-  const input = reactive(emptyInput())
-
-  const isNamed = computed(() => input.name.trim() !== '')
+export function useCharacterForm(
+  characters: Readonly<Ref<readonly Character[]>>,
+  current: Readonly<Ref<CharacterInput>> = shallowRef(reactive(emptyInput())),
+) {
+  const isNamed = computed(() => current.value.name.trim() !== '')
   const nameError = computed((): MessageKey | null => {
     if (!isNamed.value) return null
-    const key = nameKey(input.name)
+    const key = nameKey(current.value.name)
     if (key === null) return 'characters.nameInvalid'
     return characters.value.some(({ name }) => nameKey(name) === key) ? 'characters.nameTaken' : null
   })
   const hasUsableName = computed(() => isNamed.value && nameError.value === null)
 
   const isBegun = computed(() => {
-    const { name, fields, faceReferences, itemReferences } = input
+    const { name, fields, faceReferences, itemReferences } = current.value
     const isWritten = [name, ...Object.values(fields)].some((text) => text.trim() !== '')
     return isWritten || faceReferences.length + itemReferences.length > 0
   })
 
   /** Else the models make the person up. */
   const tellsEnough = computed(() => {
-    if (input.faceReferences.length > 0 || input.fields.face.trim()) return true
-    const filled = Object.values(input.fields).filter((text) => text.trim())
-    return filled.length + input.itemReferences.length >= ENOUGH_DETAILS
+    if (current.value.faceReferences.length > 0 || current.value.fields.face.trim()) return true
+    const filled = Object.values(current.value.fields).filter((text) => text.trim())
+    return filled.length + current.value.itemReferences.length >= ENOUGH_DETAILS
   })
 
   function draft(): CharacterDraft {
     return {
-      name: input.name,
-      fields: { ...input.fields },
-      faceReferences: [...input.faceReferences],
-      itemReferences: input.itemReferences.map((fileName) => ({ fileName, role: roleOf(fileName) })),
+      name: current.value.name,
+      fields: { ...current.value.fields },
+      faceReferences: [...current.value.faceReferences],
+      itemReferences: current.value.itemReferences.map((fileName) => ({ fileName, role: roleOf(fileName) })),
     }
-  }
-
-  /** With what was told before. */
-  function load({ name, fields, faceReferences, itemReferences }: CharacterDraft): void {
-    const told: CharacterInput = {
-      name,
-      fields: { ...fields },
-      faceReferences: [...faceReferences],
-      itemReferences: itemReferences.map(({ fileName }) => fileName),
-      roles: Object.fromEntries(itemReferences.map(({ fileName, role }) => [fileName, role])),
-    }
-    Object.assign(input, told)
-  }
-
-  function keepPhotos(left: ReadonlySet<string>): void {
-    input.faceReferences = input.faceReferences.filter((fileName) => left.has(fileName))
-    input.itemReferences = input.itemReferences.filter((fileName) => left.has(fileName))
   }
 
   function roleOf(fileName: string): CharacterItemRole {
-    return input.roles[fileName] ?? 'top'
+    return current.value.roles[fileName] ?? 'top'
   }
 
   function reset(): void {
-    Object.assign(input, emptyInput())
+    Object.assign(current.value, emptyInput())
   }
 
   return {
-    input,
+    get input() {
+      return current.value
+    },
     isNamed,
     nameError,
     hasUsableName,
@@ -108,9 +110,18 @@ export function useCharacterForm(characters: Readonly<Ref<readonly Character[]>>
     tellsEnough,
     roleOf,
     draft,
-    load,
-    keepPhotos,
     reset,
+  }
+}
+
+/** With what was told before. */
+export function inputOf({ name, fields, faceReferences, itemReferences }: CharacterDraft): CharacterInput {
+  return {
+    name,
+    fields: { ...fields },
+    faceReferences: [...faceReferences],
+    itemReferences: itemReferences.map(({ fileName }) => fileName),
+    roles: Object.fromEntries(itemReferences.map(({ fileName, role }) => [fileName, role])),
   }
 }
 

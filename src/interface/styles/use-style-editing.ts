@@ -1,5 +1,6 @@
 import type { StyleAnswer } from '#bridge/styles.ts'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
+import { createWaitingForms } from '#interface/base/waiting-forms.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
@@ -17,6 +18,16 @@ interface StyleEditingOptions {
   created: (style: Style) => void
 }
 
+/** What a style is to be read from. */
+interface StyleWishes {
+  picks: string[]
+  focus: string
+  saveAsNew: boolean
+}
+
+/** By the style's id, or `''` for a new one. */
+const waiting = createWaitingForms<StyleWishes>()
+
 export type StyleEditing = ReturnType<typeof useStyleEditing>
 
 /** One style on its way: picked, made, shown, and changed again. */
@@ -26,10 +37,8 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   const { savedFilesAmong } = useMediaFiles()
 
   const style = shallowRef<Style | null>(null)
-  const picks = ref<string[]>([])
-  const focus = ref('')
+  const wishes = shallowRef<StyleWishes>({ picks: [], focus: '', saveAsNew: false })
   const isEditing = ref(false)
-  const saveAsNew = ref(false)
   const { isRunning: isBusy, run } = useOneCall()
   const stage = ref<'intro' | 'pick'>('intro')
   const cents = ref<number | null>(null)
@@ -42,17 +51,36 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   })
   /** What was made last, also when only the finished style before it can be used. */
   const work = computed(() => style.value && styleWork(style.value))
-  const missing = computed(() => Math.max(0, STYLE_MIN_IMAGES - picks.value.length))
+  const missing = computed(() => Math.max(0, STYLE_MIN_IMAGES - wishes.value.picks.length))
 
   watch(
     () => open() && (styleId() ?? 'new'),
     (id) => {
       if (!id) return
+      takeUp(styleId() ?? '')
       if (id === 'new') void loadPrice()
       else if (id !== style.value?.id) void load(id)
     },
     { immediate: true },
   )
+
+  /** What was chosen and typed before waits. */
+  function takeUp(subject: string): void {
+    const isWaiting = waiting.waits(subject)
+    isEditing.value = isWaiting && subject !== ''
+    stage.value = isWaiting ? 'pick' : 'intro'
+    if (isWaiting || !subject) openWishes(subject)
+    if (isEditing.value) void loadPrice()
+  }
+
+  function openWishes(subject: string): void {
+    wishes.value = waiting.open(subject, () => ({
+      picks: [...(work.value?.sourceFileNames ?? [])],
+      focus: work.value?.focus ?? '',
+      saveAsNew: false,
+    }))
+    void forgetLostPicks(wishes.value)
+  }
 
   /** The library shows sheets like any other picture: this one was deleted there. */
   const isSheetLost = ref(false)
@@ -95,13 +123,14 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   }
 
   async function generate(): Promise<void> {
-    if (missing.value > 0) return
-    const request = { sourceFileNames: picks.value, focus: focus.value, locale: currentLanguage.value }
     const edited = isEditing.value ? style.value : null
-    const asNew = saveAsNew.value
+    if (missing.value > 0 || (isEditing.value && !edited)) return
+    const { picks, focus, saveAsNew: asNew } = wishes.value
+    const request = { sourceFileNames: picks, focus, locale: currentLanguage.value }
     const made = await order(() =>
       edited ? api.regenerate({ ...request, id: edited.id, asNew }) : api.create(request),
     )
+    if (made) waiting.drop(edited?.id ?? '')
     if (made && (!edited || asNew)) created(made)
   }
 
@@ -127,37 +156,36 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   }
 
   function edit(): void {
-    picks.value = [...(work.value?.sourceFileNames ?? [])]
-    focus.value = work.value?.focus ?? ''
-    saveAsNew.value = false
+    openWishes(style.value?.id ?? '')
     isEditing.value = true
     if (cents.value === null) void loadPrice()
-    void forgetLostPicks()
   }
 
-  /** Images that were deleted since the style was made. */
-  async function forgetLostPicks(): Promise<void> {
-    const left = await savedFilesAmong(picks.value)
-    picks.value = picks.value.filter((fileName) => left.has(fileName))
+  /** Nobody wants what was chosen and typed any more. */
+  function dropWishes(): void {
+    waiting.drop((isEditing.value && style.value?.id) || '')
+    isEditing.value = false
+  }
+
+  /** Images that were deleted since they were chosen. */
+  async function forgetLostPicks(chosen: StyleWishes): Promise<void> {
+    const { picks } = chosen
+    if (picks.length === 0) return
+    const left = await savedFilesAmong(picks)
+    chosen.picks = chosen.picks.filter((fileName) => left.has(fileName) || !picks.includes(fileName))
   }
 
   /** For the next style. */
   function reset(): void {
     isEditing.value = false
-    saveAsNew.value = false
-    focus.value = ''
-    picks.value = []
     style.value = null
-    stage.value = 'intro'
   }
 
   return {
     style,
     work,
-    picks,
-    focus,
+    wishes,
     isEditing,
-    saveAsNew,
     isBusy,
     stage,
     cents,
@@ -168,6 +196,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     retry,
     dropAttempt,
     edit,
+    dropWishes,
     reset,
   }
 }

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ref } from 'vue'
-import { useCharacterForm } from '#interface/characters/use-character-form.ts'
+import { inputOf, useCharacterForm } from '#interface/characters/use-character-form.ts'
 import type { Character } from '#shared/characters/characters.ts'
 
 const form = useCharacterForm(ref([{ name: 'Żaneta Nowak' } as Character]))
@@ -50,8 +50,7 @@ test('what was told before can be told again, changed in one place', () => {
     faceReferences: ['face.jpg'],
     itemReferences: [{ fileName: 'boots.jpg', role: 'shoes' as const }],
   }
-  form.reset()
-  form.load(draft)
+  Object.assign(input, inputOf(draft))
   input.name = 'Benno'
   assert.deepEqual(form.draft(), { ...draft, name: 'Benno' })
 })
