@@ -9,10 +9,14 @@ export function keepUndoInTextFields(): void {
     'keydown',
     (event) => {
       const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
-      if (!isUndo || isTypedInto(event.target)) return
+      if (!isUndo || canTypeInto(event.target)) return
       // Added only now, it is the last one to hear the key: a screen takes none that somebody has answered.
       window.addEventListener('keydown', (late) => late.preventDefault(), { once: true })
     },
     { capture: true },
   )
+}
+
+function canTypeInto(target: EventTarget | null): boolean {
+  return isTypedInto(target) && !(target instanceof HTMLElement && target.matches('[readonly]'))
 }

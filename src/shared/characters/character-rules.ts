@@ -126,29 +126,51 @@ export function buildCharacterLayer({ summary }: Pick<CharacterReference, 'summa
 /** "@character-Anna", in either language of the interface, is "@Anna". */
 const MENTION_TRIGGER = /^(?:character|posta(?:ć|c\u0301))-/iu
 
+interface Mention<Named> {
+  character: Named
+  start: number
+  end: number
+}
+
 /** Those named in the prompt with an at sign, each once, in the order in which they come up. */
 export function findCharacterMentions<Named extends { name: string }>(
   prompt: string,
   characters: readonly Named[],
 ): Named[] {
+  return [...new Set(mentionsIn(prompt, characters).map(({ character }) => character))]
+}
+
+function mentionsIn<Named extends { name: string }>(
+  prompt: string,
+  characters: readonly Named[],
+): Mention<Named>[] {
   // A longer name wins over one that it begins with.
   const candidates = characters.toSorted((a, b) => b.name.length - a.name.length)
-  const mentioned = new Set<Named>()
+  const mentions: Mention<Named>[] = []
   let searchFrom = 0
   for (;;) {
-    const at = prompt.indexOf('@', searchFrom)
-    if (at === -1) return [...mentioned]
-    searchFrom = at + 1
-    if (/[\p{L}\p{N}_@]$/u.test(prompt.slice(0, at))) continue
-    const rest = prompt.slice(at + 1)
+    const start = prompt.indexOf('@', searchFrom)
+    if (start === -1) return mentions
+    searchFrom = start + 1
+    if (/[\p{L}\p{N}_@]$/u.test(prompt.slice(0, start))) continue
+    const rest = prompt.slice(searchFrom)
     const [trigger = ''] = MENTION_TRIGGER.exec(rest) ?? []
+    const whole = findNamed(rest, candidates, (name) => [name])
     const found =
-      findNamed(rest, candidates, (name) => [name]) ??
+      whole ??
       (trigger && findNamed(rest.slice(trigger.length), candidates, (name) => [name, shortMentionName(name)]))
     if (!found) continue
-    mentioned.add(found.character)
-    searchFrom = at + 1 + found.length
+    searchFrom += found.length + (whole ? 0 : trigger.length)
+    mentions.push({ character: found.character, start, end: searchFrom })
   }
+}
+
+/** The model reads a name, not a sign. */
+function withoutMentionSigns(prompt: string, character: { name: string }): string {
+  return mentionsIn(prompt, [character]).reduceRight(
+    (text, { start, end }) => text.slice(0, start) + character.name + text.slice(end),
+    prompt,
+  )
 }
 
 function findNamed<Named extends { name: string }>(
@@ -200,7 +222,7 @@ export function applyCharacterContext<Request extends PortrayedRequest>(
   if (referenceFileNames.length > GENERATION_REFERENCES_MAX) {
     throw failure('errors.character.slots')
   }
-  const prompt = request.fullPrompt || request.prompt || ''
+  const prompt = withoutMentionSigns(request.fullPrompt || request.prompt || '', character)
   const identity = `${character.name} is the CHARACTER. ${buildCharacterLayer(character)}`
   return { ...request, referenceFileNames, fullPrompt: `${prompt}\n\n${identity}` }
 }

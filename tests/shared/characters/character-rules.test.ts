@@ -100,6 +100,11 @@ test('the sheets come first among the references, and leave room for eight other
   const request = applyCharacterContext(asked, anna)
   assert.deepEqual(request.referenceFileNames, ['f.png', 'b.png', ...others])
   assert.equal(request.fullPrompt, `A hill\n\nAnna is the CHARACTER. ${buildCharacterLayer(anna)}`)
+  const { fullPrompt } = applyCharacterContext(
+    { prompt: 'Tea with @character-anna, then @Anna sleeps' },
+    anna,
+  )
+  assert.match(fullPrompt ?? '', /^Tea with Anna, then Anna sleeps\n/)
   assert.equal(buildCharacterLayer(anna).length, 350)
   assert.throws(
     () => applyCharacterContext({ referenceFileNames: [...others, '9.png'] }, anna),
