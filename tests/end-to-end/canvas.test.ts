@@ -90,6 +90,32 @@ test('what the palette adds lies on nothing else, and is seen', async () => {
   }
 })
 
+test('keys remove a node only when it has the focus itself, and take back nothing that was typed elsewhere', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  const prompt = page.getByPlaceholder('Describe the image')
+  await prompt.pressSequentially('A boat')
+  const answer = services.openRouter.hold('POST /api/v1/chat/completions')
+  await page.getByRole('button', { name: 'Enrich' }).click()
+  await page.getByRole('button', { name: 'Enriching' }).waitFor()
+  for (const key of ['Backspace', 'Delete', 'x', 'Control+z']) await page.keyboard.press(key)
+  assert.equal(await prompt.inputValue(), 'A boat')
+  answer()
+  await page.getByRole('button', { name: 'Enrich', exact: true }).waitFor()
+  const enriched = await prompt.inputValue()
+  assert.match(enriched, /^A boat./)
+
+  // Between the controls of a node.
+  await page.getByText('Aspect ratio').or(page.getByText('Aspect', { exact: true })).first().click()
+  await page.keyboard.press('Backspace')
+  assert.equal(await nodes('promptSettings').count(), 1)
+  await nodes('promptSettings').getByText('Prompt settings').click()
+  await page.keyboard.press('Backspace')
+  await nodes('promptSettings').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+z')
+  assert.equal(await prompt.inputValue(), enriched)
+})
+
 test('the keyboard alone adds a reference from its port, fills it, and runs the prompt', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).press('Enter')

@@ -165,12 +165,21 @@ function mentionsIn<Named extends { name: string }>(
   }
 }
 
-/** The model reads a name, not a sign. */
-function withoutMentionSigns(prompt: string, character: { name: string }): string {
-  return mentionsIn(prompt, [character]).reduceRight(
-    (text, { start, end }) => text.slice(0, start) + character.name + text.slice(end),
+/** Models read names, not signs. */
+export function spellOutCharacters(prompt: string, characters: readonly { name: string }[]): string {
+  return mentionsIn(prompt, characters).reduceRight(
+    (text, { character, start, end }) => text.slice(0, start) + character.name + text.slice(end),
     prompt,
   )
+}
+
+/** The other way round: the text mentions them where it names them, or else in front. */
+export function mentionCharacters(text: string, characters: readonly { name: string }[]): string {
+  return characters.reduceRight((written, { name }) => {
+    if (findCharacterMentions(written, [{ name }]).length > 0) return written
+    const named = new RegExp(`(?<![\\p{L}\\p{N}_@-])${name}(?![\\p{L}\\p{N}_-])`, 'iu')
+    return named.test(written) ? written.replace(named, `@${name}`) : `@${name} ${written}`
+  }, text)
 }
 
 function findNamed<Named extends { name: string }>(
@@ -222,7 +231,7 @@ export function applyCharacterContext<Request extends PortrayedRequest>(
   if (referenceFileNames.length > GENERATION_REFERENCES_MAX) {
     throw failure('errors.character.slots')
   }
-  const prompt = withoutMentionSigns(request.fullPrompt || request.prompt || '', character)
+  const prompt = spellOutCharacters(request.fullPrompt || request.prompt || '', [character])
   const identity = `${character.name} is the CHARACTER. ${buildCharacterLayer(character)}`
   return { ...request, referenceFileNames, fullPrompt: `${prompt}\n\n${identity}` }
 }

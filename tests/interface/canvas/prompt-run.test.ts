@@ -393,5 +393,9 @@ test('enriching twice keeps the first original, and takes an edited text as a ne
   canvas.updateNodeData(node, { prompt: 'Coffee' })
   await enrichPromptNode(canvas, 'prompt')
   assert.deepEqual(versions(), ['Coffee', 'Full brief: Coffee'])
+  // Who is mentioned stays in the picture.
+  canvas.updateNodeData(node, { prompt: 'Tea with @character-Anna' })
+  await enrichPromptNode(canvas, 'prompt')
+  assert.equal(promptOf(canvas).prompt, 'Full brief: Tea with @Anna')
   assert.deepEqual([promptOf(canvas).enriched, promptOf(canvas).isEnriching], [true, false])
 })

@@ -93,18 +93,15 @@ test('the sheets come first among the references, and leave room for eight other
     bodyFileName: 'b.png',
   }
   const others = Array.from({ length: 8 }, (_, index) => `${index}.png`)
-  const asked: { fullPrompt?: string; referenceFileNames: string[] } = {
+  const asked = {
     fullPrompt: 'A hill',
     referenceFileNames: ['b.png', ...others],
   }
   const request = applyCharacterContext(asked, anna)
   assert.deepEqual(request.referenceFileNames, ['f.png', 'b.png', ...others])
   assert.equal(request.fullPrompt, `A hill\n\nAnna is the CHARACTER. ${buildCharacterLayer(anna)}`)
-  const { fullPrompt } = applyCharacterContext(
-    { prompt: 'Tea with @character-anna, then @Anna sleeps' },
-    anna,
-  )
-  assert.match(fullPrompt ?? '', /^Tea with Anna, then Anna sleeps\n/)
+  const written = { ...asked, fullPrompt: 'Tea with @character-anna, then @Anna sleeps' }
+  assert.match(applyCharacterContext(written, anna).fullPrompt, /^Tea with Anna, then Anna sleeps\n/)
   assert.equal(buildCharacterLayer(anna).length, 350)
   assert.throws(
     () => applyCharacterContext({ referenceFileNames: [...others, '9.png'] }, anna),

@@ -1,11 +1,13 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
+import { mentionCharacters, spellOutCharacters } from '#shared/characters/character-rules.ts'
+import type { Character } from '#shared/characters/characters.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { captureReposers, chosenIds, mentionedCharacterIds } from './run-context.ts'
+import { captureReposers, chosenIds, mentionedCharacters } from './run-context.ts'
 import { resolveSettingsList } from './run-plan.ts'
 import { placeAmong } from './run-request.ts'
 
@@ -17,11 +19,14 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
     const { prompt, originalPrompt, enrichedPrompt } = node.data
     canvas.updateNodeData(node, { isEnriching: true, error: null })
     try {
-      const answer = await askForEnrichment(canvas, promptId, prompt)
+      const mentioned = await mentionedCharacters(prompt)
+      const answer = await askForEnrichment(canvas, promptId, prompt, mentioned)
       if (!answer.ok) throw new Error(answer.error)
+      // Without its mention, nobody would put the character into the picture.
+      const written = mentionCharacters(answer.enrichedPrompt, mentioned)
       canvas.updateNodeData(node, {
-        prompt: answer.enrichedPrompt,
-        enrichedPrompt: answer.enrichedPrompt,
+        prompt: written,
+        enrichedPrompt: written,
         originalPrompt: originalPrompt && prompt === enrichedPrompt ? originalPrompt : prompt,
         enriched: true,
       })
@@ -36,30 +41,35 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
   })
 }
 
-async function askForEnrichment(canvas: LivingCanvas, promptId: string, prompt: string) {
+async function askForEnrichment(
+  canvas: LivingCanvas,
+  promptId: string,
+  prompt: string,
+  mentioned: readonly Character[],
+) {
   const poses = await captureReposers(canvas, promptId)
   const fileNames = poses.flatMap(({ fileName }) => fileName || [])
   const blocks = poses.map((pose) =>
     posePromptBlock({ ...pose, referenceIndex: placeAmong(fileNames, pose.fileName) }),
   )
   return bridge.enrichPrompt(
-    [prompt, ...blocks].join('\n\n'),
+    [spellOutCharacters(prompt, mentioned), ...blocks].join('\n\n'),
     fileNames.map((fileName) => ({ fileName })),
-    await enrichBlocks(canvas, promptId, prompt),
+    enrichBlocks(canvas, promptId, mentioned),
   )
 }
 
 /** What enrichment knows of everything that is wired into the prompt. */
-export async function enrichBlocks(
+export function enrichBlocks(
   canvas: LivingCanvas,
   promptId: string,
-  prompt: string,
-): Promise<EnrichPromptOptions> {
+  mentioned: readonly Character[],
+): EnrichPromptOptions {
   const settings = resolveSettingsList(canvas, promptId)
   const brands = contextNodes(canvas, promptId, 'brand')
   const [characterId = null] = [
     ...chosenIds(contextNodes(canvas, promptId, 'character'), 'characterId'),
-    ...(await mentionedCharacterIds(prompt)),
+    ...mentioned.map(({ id }) => id),
   ]
   const [wiredBrandId = null] = chosenIds(brands, 'brandId')
   const [styleId = null] = chosenIds(contextNodes(canvas, promptId, 'style'), 'styleId')

@@ -1,6 +1,7 @@
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { findCharacterMentions } from '#shared/characters/character-rules.ts'
+import type { Character } from '#shared/characters/characters.ts'
 import { buildStyleLayer, isReadyStyle } from '#shared/styles/styles.ts'
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
 import { normalizeReposerData } from '#shared/poser/reposer-data.ts'
@@ -54,7 +55,8 @@ async function resolveCharacterContext(
   prompt: string,
 ): Promise<RunContext['character']> {
   const nodes = contextNodes(canvas, promptId, 'character')
-  const ids = new Set([...chosenIds(nodes, 'characterId'), ...(await mentionedCharacterIds(prompt))])
+  const mentioned = await mentionedCharacters(prompt)
+  const ids = new Set([...chosenIds(nodes, 'characterId'), ...mentioned.map(({ id }) => id)])
   const [id] = ids
   if (!id) return { sheetFileNames: [], id: null }
   if (ids.size > 1) throw failure('characterNode.oneCharacter')
@@ -68,11 +70,11 @@ async function resolveCharacterContext(
 }
 
 /** The main process puts everybody who is named into the picture, so the references must count with them. */
-export async function mentionedCharacterIds(prompt: string): Promise<string[]> {
+export async function mentionedCharacters(prompt: string): Promise<Character[]> {
   if (!prompt.includes('@')) return []
   const answer = await bridge.listCharacters()
   if (!answer.ok) throw new Error(answer.error)
-  return findCharacterMentions(prompt, answer.characters).map(({ id }) => id)
+  return findCharacterMentions(prompt, answer.characters)
 }
 
 /** The brands that are wired in, else the one of the whole canvas. */
