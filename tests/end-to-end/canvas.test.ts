@@ -106,7 +106,11 @@ test('keys remove a node only when it has the focus itself, and take back nothin
   assert.match(enriched, /^A boat./)
 
   // Between the controls of a node.
-  await page.getByText('Aspect ratio').or(page.getByText('Aspect', { exact: true })).first().click()
+  await page
+    .getByText('Aspect ratio')
+    .or(page.getByText('Aspect', { exact: true }))
+    .first()
+    .click()
   await page.keyboard.press('Backspace')
   assert.equal(await nodes('promptSettings').count(), 1)
   await nodes('promptSettings').getByText('Prompt settings').click()
