@@ -1,4 +1,5 @@
 import type { PhotoEditRequest, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import { failure } from '#shared/failures.ts'
 import type { PhotoEditHistory, PhotoEditSummary } from '#shared/photo-edit/photo-edit-history.ts'
@@ -11,13 +12,14 @@ import {
 } from '#shared/photo-edit/photo-edit.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { generatePhotoEditVersion, photoEditModels } from './photo-edit-generation.ts'
+import { editedPhoto, generatePhotoEditVersion, photoEditModels } from './photo-edit-generation.ts'
 import { checkPhotoEditBase, photoEditMediaPath } from './photo-edit-media.ts'
 import {
   getPhotoEditHistory,
   isUsable,
   listPhotoEditSummaries,
   openPhotoEditHistory,
+  PHOTO_EDIT_LOST_ERROR,
   reservePhotoEditVersion,
 } from './photo-edit-store.ts'
 
@@ -27,7 +29,11 @@ const MODEL_ID_LENGTH = 200
 export async function openEdit(fileName: unknown): Promise<PhotoEditHistory> {
   if (typeof fileName !== 'string') throw failure('errors.photo.library')
   await checkPhotoEditBase(fileName)
-  return openPhotoEditHistory(fileName)
+  const history = openPhotoEditHistory(fileName)
+  if (history.versions.at(-1)?.error !== PHOTO_EDIT_LOST_ERROR) return history
+  // What the start is still bringing back is paid for: it would be ordered once more.
+  await earlierPicturesFinished(editedPhoto)
+  return getEdit(history.id)
 }
 
 export function getEdit(editId: unknown): PhotoEditHistory {

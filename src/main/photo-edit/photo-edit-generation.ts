@@ -201,7 +201,7 @@ interface OrderedEdit {
   shown: ShownAs
 }
 
-const editedPhoto = definePictureUse<OrderedEdit, StoredResult & { ext: string }>({
+export const editedPhoto = definePictureUse<OrderedEdit, StoredResult & { ext: string }>({
   name: 'photo-edit',
   noImage: failureSentence('errors.picture.noneReturned'),
   store: async ({ data, ext }, stem, { versionId, shown }) => {

@@ -8,7 +8,7 @@ import type { PhotoEditHistoryAnswer, PhotoEditRequest, PhotoEditVersionRequest 
 import { getDatabase } from '#main/core/database/database.ts'
 import { getGeneratedImage, readGeneratedImageRow } from '#main/generation/generation-records.ts'
 import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
-import { earlierPicturesFinished, takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
+import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { getMediaDirectory, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
@@ -200,12 +200,11 @@ test('a picture that had arrived when the studio was killed still becomes the ve
     record: readGeneratedImageRow(call.logRowId),
   })
   migratePhotoEdits()
-  await takeUpPaidPictures()
-  await earlierPicturesFinished({ name: 'photo-edit' })
-
-  const version = await finished({ ...order, requestId: versionId })
+  void takeUpPaidPictures()
+  // Whoever opens the photo right away doesn't order it once more.
+  const version = history(await bridge.openPhotoEdit('killed.png')).versions.at(-1)
   assert.deepEqual(
-    [version.status, version.error, version.fileName],
+    [version?.status, version?.error, version?.fileName],
     ['completed', null, 'edit-of-before.png'],
   )
   const [before, now] = [await pixels('killed.png'), await pixels('edit-of-before.png')]
