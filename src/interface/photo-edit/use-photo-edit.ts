@@ -119,7 +119,11 @@ export function usePhotoEdit() {
   /** Answers whether it has begun. */
   async function start(
     order: (orderId: string) => void,
-    send: (request: PhotoEditVersionRequest, base: PhotoEditVersion) => Promise<PhotoEditHistoryAnswer>,
+    /** Null when there is nothing to order after all. */
+    send: (
+      request: PhotoEditVersionRequest,
+      base: PhotoEditVersion,
+    ) => Promise<PhotoEditHistoryAnswer | null>,
   ): Promise<boolean> {
     const editId = history.value?.id
     const base = viewed.value
@@ -129,6 +133,7 @@ export function usePhotoEdit() {
     order(requestId)
     try {
       const answer = await send({ editId, parentVersionId: base.id, requestId }, base)
+      if (!answer) return false
       if (!answer.ok) throw new Error(answer.error)
       if (history.value?.id === editId) {
         applyHistory(answer.history)
@@ -149,6 +154,7 @@ export function usePhotoEdit() {
     regions: work.regions,
     frame: work.frame,
     recipe: work.recipe,
+    awaitReference: work.awaitReference,
     loading,
     viewed,
     versions,
@@ -175,14 +181,12 @@ export function usePhotoEdit() {
       }
     },
     generate: (modelId: string) =>
-      start(work.orderMarks, (request) =>
-        bridge.startPhotoEdit({
-          ...request,
-          modelId,
-          regions: copyOf(work.regions.value),
-          frame: copyOf(work.frame.value),
-        }),
-      ),
+      start(work.orderMarks, async (request) => {
+        const marks = await work.wholeMarks()
+        if (!marks) return null
+        const { regions, frame } = copyOf(marks)
+        return bridge.startPhotoEdit({ ...request, modelId, regions, frame })
+      }),
     runTool: (tool: string) =>
       start(work.orderRecipe, (request) => bridge.runPhotoEditTool({ ...request, tool })),
     applyShader: (tool: string, effect: ShaderEffect, params: ShaderParams) =>

@@ -3,6 +3,7 @@ import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/phot
 import {
   type PhotoEditFrame,
   type PhotoEditRegion,
+  photoEditRegionGroup,
   typedPhotoEditRegions,
 } from '#shared/photo-edit/photo-edit.ts'
 import { defaultShaderParams, SHADER_EFFECTS, type ShaderParams } from '#shared/photo-edit/shader-effects.ts'
@@ -19,27 +20,21 @@ interface Marks extends Orderable {
   frame: PhotoEditFrame | null
 }
 
-/** What somebody has begun on a version. */
-interface VersionWork {
-  /** Nobody has touched them yet? Then they are those of the last edit that was ordered here and isn't completed. */
-  marks?: Marks
-  /** The marks that this version was made with, taken up again on the one before it. */
-  reused?: Marks
-  /** The version whose marks are taken up again here. */
-  reusedFrom?: string | undefined
-  recipe?: Orderable & { id: PhotoEditRecipe | null }
-}
-
 const UNMARKED: Marks = { regions: [], frame: null }
 
-/** By version. It waits there as long as the window lives, whatever else is looked at or edited meanwhile. */
-const works = shallowReactive(new Map<string, VersionWork>())
+// What somebody has begun waits as long as the window lives, whatever else is looked at or edited meanwhile.
+
+/** By the version they lie on, or by the edit that was made with them and is changed once more. */
+const touchedMarks = shallowReactive(new Map<string, Marks>())
+const reusedMarksOf = (editId: string) => `reused/${editId}`
+/** By the version that is edited once more, the edit whose marks are taken up again there. */
+const reusedEdits = shallowReactive(new Map<string, string>())
+/** By version. */
+const openRecipes = shallowReactive(new Map<string, Orderable & { id: PhotoEditRecipe | null }>())
 /** By version and recipe. */
 const settings = shallowReactive(new Map<string, ShaderParams>())
-
-function change(versionId: string, changes: VersionWork): void {
-  works.set(versionId, { ...works.get(versionId), ...changes })
-}
+/** Files that are still being saved for a region. Each tells whether it could be. */
+const arriving = new Set<{ place: string; arrival: Promise<boolean> }>()
 
 export function isMarkedEdit(version: PhotoEditVersion | null | undefined): boolean {
   return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
@@ -75,57 +70,83 @@ export function useVersionWork(
     versions().some(({ id, status }) => id === orderId && status === 'completed')
   const begun = <Work extends Orderable>(work: Work | undefined) => (work && !isDone(work) ? work : undefined)
 
-  function marksOn(versionId: string): Marks {
-    const own = works.get(versionId)?.marks
-    if (own) return begun(own) ?? UNMARKED
-    const last = versions().findLast((made) => made.parentVersionId === versionId && isMarkedEdit(made))
+  const viewedId = computed(() => viewed.value?.id ?? '')
+  const reusedFrom = computed(() => {
+    const editId = reusedEdits.get(viewedId.value)
+    return editId && begun(touchedMarks.get(reusedMarksOf(editId))) ? editId : null
+  })
+  const place = computed(() => (reusedFrom.value ? reusedMarksOf(reusedFrom.value) : viewedId.value))
+  const marks = computed(() => marksAt(place.value))
+
+  /** Those that nobody has touched are those of the last edit that was ordered there, unless it is completed. */
+  function marksAt(where: string): Marks {
+    const touched = touchedMarks.get(where)
+    if (touched) return begun(touched) ?? UNMARKED
+    const last = versions().findLast((made) => made.parentVersionId === where && isMarkedEdit(made))
     return last && last.status !== 'completed' ? marksOf(last) : UNMARKED
   }
 
-  const work = computed(() => works.get(viewed.value?.id ?? '') ?? {})
-  const reused = computed(() => begun(works.get(work.value.reusedFrom ?? '')?.reused))
-  const marks = computed(() => reused.value ?? (viewed.value ? marksOn(viewed.value.id) : UNMARKED))
-
-  function changeMarks(changes: Partial<Marks>): void {
-    if (!viewed.value) return
+  function touch(changes: Partial<Marks>): void {
     const { regions, frame } = marks.value
-    const changed = { regions, frame, ...changes }
-    if (reused.value && work.value.reusedFrom) change(work.value.reusedFrom, { reused: changed })
-    else change(viewed.value.id, { marks: changed })
+    if (viewed.value) touchedMarks.set(place.value, { regions, frame, ...changes })
   }
 
   return {
-    regions: computed({
-      get: () => marks.value.regions,
-      set: (regions) => changeMarks({ regions }),
-    }),
-    frame: computed({
-      get: () => marks.value.frame,
-      set: (frame) => changeMarks({ frame }),
-    }),
+    regions: computed({ get: () => marks.value.regions, set: (regions) => touch({ regions }) }),
+    frame: computed({ get: () => marks.value.frame, set: (frame) => touch({ frame }) }),
     recipe: computed({
-      get: () => begun(work.value.recipe)?.id ?? null,
-      set: (id) => viewed.value && change(viewed.value.id, { recipe: { id } }),
+      get: () => begun(openRecipes.get(viewedId.value))?.id ?? null,
+      set: (id) => openRecipes.set(viewedId.value, { id }),
     }),
-    /** The version whose marks are taken up again on this one. */
-    reusedFrom: computed(() => (reused.value && work.value.reusedFrom) || null),
+    /** The edit whose marks are taken up again on this version. */
+    reusedFrom,
 
     /** What is ordered stays until it is there: then it is done. */
-    orderMarks: (orderId: string) => changeMarks({ orderId }),
+    orderMarks: (orderId: string) => touch({ orderId }),
     orderRecipe: (orderId: string) => {
-      const { recipe } = work.value
-      if (viewed.value && recipe) change(viewed.value.id, { recipe: { ...recipe, orderId } })
+      const recipe = openRecipes.get(viewedId.value)
+      if (recipe) openRecipes.set(viewedId.value, { ...recipe, orderId })
     },
+
+    /** The regions of the group get the file when it is there, whatever is shown by then. */
+    awaitReference: (group: number, saving: Promise<string[]>): void => {
+      const where = place.value
+      const entry = { place: where, arrival: saving.then(([saved]) => addReference(where, group, saved)) }
+      arriving.add(entry)
+      void entry.arrival.finally(() => arriving.delete(entry))
+    },
+    /** With the files that were still being saved. Null when one couldn't be: its notice tells which. */
+    async wholeMarks(): Promise<Marks | null> {
+      const where = place.value
+      const arrivals = [...arriving].filter((entry) => entry.place === where).map(({ arrival }) => arrival)
+      return (await Promise.all(arrivals)).every(Boolean) ? marksAt(where) : null
+    },
+
     /** On the version before it, whose own marks wait meanwhile. As they were left, if they were changed before. */
     reuseMarksOf(edit: PhotoEditVersion, baseId: string): void {
-      const before = begun(works.get(edit.id)?.reused)
-      if (!before || !isMarked(before)) change(edit.id, { reused: marksOf(edit) })
-      change(baseId, { marks: marksOn(baseId), reusedFrom: edit.id })
+      const before = begun(touchedMarks.get(reusedMarksOf(edit.id)))
+      if (!before || !isMarked(before)) touchedMarks.set(reusedMarksOf(edit.id), marksOf(edit))
+      touchedMarks.set(baseId, marksAt(baseId))
+      reusedEdits.set(baseId, edit.id)
     },
-    stopReusing: () => viewed.value && change(viewed.value.id, { reusedFrom: undefined }),
+    stopReusing: () => void reusedEdits.delete(viewedId.value),
     /** Something on the version waits to be finished. */
     isBegun: (versionId: string) =>
-      isMarked(marksOn(versionId)) || Boolean(begun(works.get(versionId)?.recipe)?.id),
+      reusedEdits.has(versionId) ||
+      isMarked(marksAt(versionId)) ||
+      Boolean(begun(openRecipes.get(versionId))?.id),
+  }
+
+  function addReference(where: string, group: number, reference: string | undefined): boolean {
+    if (reference === undefined) return false
+    const { regions, ...others } = marksAt(where)
+    touchedMarks.set(where, {
+      ...others,
+      regions: regions.map((region, index) =>
+        photoEditRegionGroup(region, index) === group ? { ...region, reference } : region,
+      ),
+    })
+    return true
   }
 }
 

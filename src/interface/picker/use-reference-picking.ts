@@ -21,8 +21,8 @@ export interface ReferencePickingEvents {
   logoFile: (file: File) => void
   /** The one image that was wanted is chosen. */
   done: () => void
-  /** New files are being taken in. Tells whether all of them could be. */
-  uploading: (saving: Promise<boolean>) => void
+  /** So many new files are being taken in. Gives the names of those that could be, also when the picker is gone. */
+  uploading: (saving: Promise<string[]>, count: number) => void
   /** New files are in the library. */
   uploaded: () => void
 }
@@ -101,26 +101,27 @@ export function useReferencePicking(
     }
     await whileBusy(async () => {
       const saving = saveUploads(taken)
-      events.uploading(saving)
+      events.uploading(saving, taken.length)
       await saving
     })
   }
 
-  async function saveUploads(files: readonly File[]): Promise<boolean> {
+  async function saveUploads(files: readonly File[]): Promise<string[]> {
     const saved: { fileName: string; logoSvgFileName?: string }[] = isLogo.value
       ? await saveAll(files, media.saveLogoUpload)
       : await saveAll(files, media.saveReferenceUpload)
+    const names = saved.map(({ fileName }) => fileName)
     const [first] = saved
-    if (!first) return false
+    if (!first) return names
     events.uploaded()
     if (single.value) {
       const { fileName, logoSvgFileName = null } = first
       if (isLogo.value) events.logoMetadata({ fileName, logoSvgFileName })
       chooseOnly(fileName)
     } else {
-      add(saved.map(({ fileName }) => fileName))
+      add(names)
     }
-    return saved.length === files.length
+    return names
   }
 
   /** A failure leaves everything as it was. */

@@ -21,19 +21,23 @@ export function useOwnReferences(
 
   function uploadReferences(files: readonly File[]): void {
     const free = Math.max(0, room() - references.value.length)
-    awaitReferences(saveReferences(files.slice(0, free)))
+    const taken = files.slice(0, free)
+    awaitReferences(saveReferences(taken), taken.length)
   }
 
-  async function saveReferences(files: readonly File[]): Promise<boolean> {
+  async function saveReferences(files: readonly File[]): Promise<string[]> {
     const saved = await saveAll(files, saveReferenceUpload)
-    addReferences(saved.map(({ fileName }) => fileName))
-    return saved.length === files.length
+    return saved.map(({ fileName }) => fileName)
   }
 
-  /** Nothing is ordered until they are there. */
-  function awaitReferences(saving: Promise<boolean>): void {
-    arriving.value = [...arriving.value, saving]
-    void saving.finally(() => (arriving.value = arriving.value.filter((other) => other !== saving)))
+  /** Nothing is ordered until they are there. Whoever takes them in may have left the screen by then. */
+  function awaitReferences(saving: Promise<string[]>, count: number): void {
+    const arrival = saving.then((fileNames) => {
+      addReferences(fileNames)
+      return fileNames.length === count
+    })
+    arriving.value = [...arriving.value, arrival]
+    void arrival.finally(() => (arriving.value = arriving.value.filter((other) => other !== arrival)))
   }
 
   /** False when one of them couldn't be kept: its notice tells which. */

@@ -99,6 +99,22 @@ test('marks that are taken up again lie over those of the version, and both keep
   assert.deepEqual(words(), ['A mug'])
 })
 
+test('an edit is ordered with the reference that was still being saved, or not at all', async () => {
+  const { work, view } = photo(version('e1'), version('e2'))
+  work.regions.value = [region('This mug'), { ...region('A lamp'), group: 1 }]
+  const upload = Promise.withResolvers<string[]>()
+  work.awaitReference(0, upload.promise)
+  const ordered = work.wholeMarks()
+  view('e2')
+  upload.resolve(['mug.png'])
+  const references = (await ordered)?.regions.map(({ reference }) => reference)
+  assert.deepEqual(references, ['mug.png', undefined])
+  view('e1')
+  work.awaitReference(1, Promise.resolve([]))
+  assert.equal(await work.wholeMarks(), null)
+  assert.equal((await work.wholeMarks())?.regions.length, 2)
+})
+
 test('an effect stays open on its version until it is applied, and its settings stay', () => {
   const { work, view, add } = photo(version('d1'), version('d2', { parentVersionId: 'd1' }))
   work.recipe.value = 'grade'
