@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { characterStore } from '#main/characters/character-store.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { normalizeCharacterDraft } from '#shared/characters/character-rules.ts'
-import type { Character } from '#shared/characters/characters.ts'
+import { type Character, CHARACTER_FIELDS } from '#shared/characters/characters.ts'
 
 /** One that can be put into an image, with its two sheets. */
 export async function addFinishedCharacter(name: string): Promise<Character> {
@@ -12,7 +12,8 @@ export async function addFinishedCharacter(name: string): Promise<Character> {
   const [faceFileName, bodyFileName] = [`character-face-${name}.jpg`, `character-body-${name}.jpg`]
   await writeGeneratedMediaFile(faceFileName, sheet)
   await writeGeneratedMediaFile(bodyFileName, sheet)
-  const draft = normalizeCharacterDraft({ name })
+  const fields = Object.fromEntries(CHARACTER_FIELDS.map((field) => [field, `${name}'s ${field}`]))
+  const draft = normalizeCharacterDraft({ name, fields })
   const version = { id: name, createdAt: 0, summary: '', modelId: '', instruction: '' }
   return characterStore().insertImported(draft, {
     ...version,

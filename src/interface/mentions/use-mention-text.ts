@@ -221,14 +221,22 @@ export function useMentionText({
     for (const [key, { id, token, name }] of rewritten) {
       const current = now.get(key)?.token ?? null
       // Whoever was deleted is still spoken of.
-      if (current === null && !isThere(key, id))
+      if (current === null && !isThere(key, id)) {
         moveTo(replaceRanges(text.value, trackedRanges(key, token), name))
-      else rewriteMentions(key, token, current)
+        endChoice(key, id)
+      } else {
+        rewriteMentions(key, token, current)
+      }
     }
     trackSelected()
     if (text.value !== original) history.record(state)
     // Earlier texts name an item in a way that is no longer understood.
     if (rewritten.some(([key, { id }]) => id === now.get(key)?.id || !isThere(key, id))) history.forget()
+  }
+
+  function endChoice(key: KindKey, id: string | null): void {
+    const kind = kinds().find((known) => known.key === key)
+    if (kind?.selectedId === id) kind?.select(null)
   }
 
   function isThere(key: KindKey, id: string | null): boolean {

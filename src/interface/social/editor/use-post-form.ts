@@ -1,5 +1,6 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { SocialCreateRequest } from '#bridge/social.ts'
+import { createMentionMemory, type MentionMemory } from '#interface/mentions/use-mention-text.ts'
 import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
 import { SOCIAL_POOL_MAX, type SocialPostType } from '#shared/social/social-template.ts'
@@ -25,6 +26,7 @@ interface PostWishes {
 interface PostDraft {
   wishes: PostWishes
   text: string
+  mentionMemory: MentionMemory
   characterId: string | null
   styleId: string | null
   imageModelId: string | undefined
@@ -65,6 +67,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
   /** With mentions and without. */
   const text = ref('')
   const brief = ref('')
+  const mentionMemory = shallowRef(createMentionMemory())
 
   const readyBrands = computed(() => brands().filter(isBrandReady))
   const offeredFormats = computed(() =>
@@ -115,6 +118,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
       choosesModel: false,
     })
     text.value = ''
+    mentionMemory.value = createMentionMemory()
     mentions.choose({ characterId: null, styleId: null })
     untouched = contentKey()
     const draft = drafts.get(subject)
@@ -164,6 +168,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     Object.assign(wishes, structuredClone(wanted), { brandId, formats: knownFormats(wanted.formats) })
     modelId.value = draft.modelId ?? modelId.value
     imageModelId.value = draft.imageModelId ?? imageModelId.value
+    mentionMemory.value = draft.mentionMemory
     write(draft)
   }
 
@@ -171,6 +176,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     return {
       wishes: JSON.parse(JSON.stringify(wishes)),
       text: text.value,
+      mentionMemory: mentionMemory.value,
       characterId: mentions.characterId.value,
       styleId: mentions.styleId.value,
       modelId: modelId.value,
@@ -230,6 +236,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     modelId,
     text,
     brief,
+    mentionMemory,
     readyBrands,
     offeredFormats,
     imageLimit,

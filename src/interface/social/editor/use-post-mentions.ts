@@ -13,10 +13,11 @@ export function usePostMentions(chosen: () => void) {
   const styleId = ref<string | null>(null)
 
   const kinds = computed((): MentionKind[] => [
-    ...(readyCharacters.value.length > 0
+    // Whoever was chosen may be deleted meanwhile, as the last one.
+    ...(readyCharacters.value.length > 0 || characterId.value
       ? [characterMentions(readyCharacters.value, characterId.value, (id) => mention(characterId, id))]
       : []),
-    ...(readyStyles.value.length > 0
+    ...(readyStyles.value.length > 0 || styleId.value
       ? [styleMentions(readyStyles.value, styleId.value, (id) => mention(styleId, id))]
       : []),
   ])
