@@ -14,12 +14,16 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
   const isUnfinished = build !== null && build.stage !== 'complete' && build.stage !== 'error'
   const isReview =
     guided !== null && ['palette_review', 'logo_review', 'patterns_review'].includes(guided.stage)
+  // With the board that it had before: until it has a new one, the user can have the rest back as well.
+  const isHalfRebuilt =
+    guided?.stage === 'error' && guided.moodboardPlanned === false && (brand?.moodImages ?? []).length > 0
   return {
     /** There is something to look at. */
     hasResults: brand !== null && ((brand.colors?.length ?? 0) > 0 || brand.status !== 'draft'),
     brandBusy,
     /** The build is what the user has to do with, so its drawer lies over everything else. */
-    drawerOwnsScreen: isUnfinished && (isReview || (brandBusy && !isExtra)),
+    drawerOwnsScreen: isHalfRebuilt ? !brandBusy : isUnfinished && (isReview || (brandBusy && !isExtra)),
+    isHalfRebuilt,
     /** A brand that came as a file has no build, and a board that is planned only gets what it lacks. */
     boardRebuilding: isGenerating && !isExtra && guided !== null && isUnfinished && !guided.moodboardPlanned,
     mainBuildRunning: isGenerating && runningOp !== 'more',

@@ -13,7 +13,7 @@ import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** The build of a brand and the user's decisions in it. */
 export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wizard: BrandWizard) {
-  const { brandId, isNew, brand, run, runningOp, showPlaceholders, clearPlaceholders } = workspace
+  const { brandId, isNew, brand, flags, run, runningOp, showPlaceholders, clearPlaceholders } = workspace
   const api = useBrandsApi()
   const router = useRouter()
   const { notifyError } = useNotify()
@@ -127,7 +127,9 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
 
   async function leaveForBrief(): Promise<void> {
     const build = brand.value?.buildState
-    if (build?.mode === 'guided' && build.stage !== 'error' && !(await stopBuild())) return
+    // One that has failed can be tried again from the brief, unless it has taken a finished brand apart.
+    const isToStop = build?.mode === 'guided' && (build.stage !== 'error' || flags.value.isHalfRebuilt)
+    if (isToStop && !(await stopBuild())) return
     brief.step.value = 1
     closeDrawer('edit')
   }
