@@ -1,3 +1,4 @@
+import { hasLogoPicture } from '#main/media/brand-logos.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { readLogoColumns } from './brand-columns.ts'
@@ -9,7 +10,9 @@ const CURRENT_LOGO_PREFIX = 'current:'
 
 /** Every logo that the brand has had and that still exists, with those that are being drawn or have failed. */
 export async function listBrandLogos(id: string): Promise<LogoCandidate[]> {
-  const logos = knownLogos(requireBrand(id))
+  const brand = requireBrand(id)
+  await hasLogoPicture(brand)
+  const logos = knownLogos(brand)
   const present = await Promise.all(
     logos.map(async ({ fileName, svgFileName }) => {
       if (!fileName) return true
