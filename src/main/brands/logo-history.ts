@@ -17,15 +17,19 @@ export function changesLogos(written: LogoRow): boolean {
   return LOGO_SOURCES.some((column) => column in written)
 }
 
-/** What has to be written along, so that no logo is lost: neither the one in use nor those that a build has drawn. */
+/**
+ * What has to be written along, so that no logo is lost: neither the one in use nor those that a build has drawn. One
+ * that comes back brings along its versions and what is known of it.
+ */
 export function keptLogoColumns(row: LogoRow, written: LogoRow): Record<string, string | null> {
   const next = { ...row, ...written }
-  const [own, chosen] = [ownLogo(row), ownLogo(next)]
-  const isChanged = own?.fileName !== chosen?.fileName || own?.svgFileName !== chosen?.svgFileName
   const [drawn, stillDrawn] = [finishedLogos(row['build_state']), finishedLogos(next['build_state'])]
   const dropped = drawn.filter((logo) => !stillDrawn.some((other) => isSameLogo(other, logo)))
   let past = readPastLogos(row['past_logos'])
   for (const logo of dropped) past = withPastLogo(past, logo)
+
+  const [own, chosen] = [ownLogo(row), ownLogo(next)]
+  const isChanged = own?.fileName !== chosen?.fileName || own?.svgFileName !== chosen?.svgFileName
   if (own && isChanged) {
     const known = [...drawn, ...past].find((logo) => isSameLogo(logo, own))
     const { logoIdea, logoSummary } = own
@@ -35,13 +39,22 @@ export function keptLogoColumns(row: LogoRow, written: LogoRow): Record<string, 
       sanitizeBrandLogoVariants(parseRecordOrNull(row['logo_variants'])),
     )
   }
-  const variants = chosen && past.find((logo) => isSameLogo(logo, chosen))?.variants
   return {
     ...((dropped.length > 0 || (own && isChanged)) && { past_logos: JSON.stringify(past) }),
-    ...(isChanged &&
-      !('logo_variants' in written) && {
-        logo_variants: variants && Object.keys(variants).length > 0 ? JSON.stringify(variants) : null,
-      }),
+    ...(isChanged && returningColumns(chosen && past.find((logo) => isSameLogo(logo, chosen)), written)),
+  }
+}
+
+function returningColumns(
+  logo: PastLogo | null | undefined,
+  written: LogoRow,
+): Record<string, string | null> {
+  const { variants = {}, logoIdea = null, logoSummary = null } = logo ?? {}
+  const hasVariants = Object.keys(variants).length > 0
+  return {
+    ...(!('logo_variants' in written) && { logo_variants: hasVariants ? JSON.stringify(variants) : null }),
+    ...(written['logo_idea'] == null && { logo_idea: logoIdea }),
+    ...(written['logo_summary'] == null && { logo_summary: logoSummary }),
   }
 }
 

@@ -39,6 +39,13 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
     mode.value = next
   }
 
+  /** Without a palette a finished brand is back, with the reason above it. */
+  watch(brand, (record, held) => {
+    const wasBuilding = held?.buildState?.stage === 'identity_generating'
+    const isAnother = record?.buildState?.startedAt !== held?.buildState?.startedAt
+    if (drawerOpen.value && wasBuilding && isAnother && record?.generationError) closeDrawer('result')
+  })
+
   function editBrief(): void {
     brief.step.value = 1
     mode.value = 'edit'
