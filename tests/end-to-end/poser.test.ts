@@ -141,6 +141,10 @@ test('a node may be deleted while its figure is pulled', async () => {
   await page.mouse.move(...(await onStage([0.5, 0.3])))
   await page.mouse.down()
   await page.mouse.move(...(await onStage([0.6, 0.3])))
+  // The key means the node only once the node has the focus.
+  await page.keyboard.press('Delete')
+  await card.focus()
+  assert.equal(await card.count(), 1)
   await page.keyboard.press('Delete')
   await card.waitFor({ state: 'detached' })
   await page.mouse.up()
