@@ -3,6 +3,7 @@ import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
+import { INSUFFICIENT_CREDITS } from '#stand-ins/openrouter-answers.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -94,12 +95,12 @@ test('what was marked waits on its version while others are compared, and when i
 
   services.openRouter.answerOnce('POST /api/v1/images', {
     status: 402,
-    body: { error: { message: 'No credit' } },
+    body: { error: { message: INSUFFICIENT_CREDITS } },
   })
   await button('Edit photo').click()
   await button('Choose another photo').click()
   await button(/^ref-.* [AP]M$/).click()
-  await page.getByRole('alert').getByText('No credit').waitFor()
+  await page.getByRole('alert').getByText('enough credit').waitFor()
   await button(/A boat/).click()
   await page.keyboard.press('Delete')
   await button(/A boat/).waitFor({ state: 'detached' })

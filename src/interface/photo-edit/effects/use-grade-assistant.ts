@@ -25,12 +25,13 @@ interface Talk {
   asking: boolean
   failure: string
   note: string
-  beforeAnswer: ShaderParams | null
+  /** What “Undo” brings back. */
+  before: ShaderParams | null
   /** What was wished before goes along with each new one. */
   history: string[]
 }
 
-const NOTHING_SAID = { note: '', beforeAnswer: null, history: [] }
+const NOTHING_SAID = { note: '', before: null, history: [] }
 const talks = new Map<string, Talk>()
 
 function talkAbout(place: string): Talk {
@@ -39,6 +40,11 @@ function talkAbout(place: string): Talk {
     shallowReactive<Talk>({ fileName: '', wish: '', asking: false, failure: '', ...NOTHING_SAID })
   talks.set(place, talk)
   return talk
+}
+
+/** For values that are saved nowhere and are replaced now: they may have been paid for. */
+export function rememberGrade(place: string, params: ShaderParams): void {
+  Object.assign(talkAbout(place), { before: { ...params }, note: '' })
 }
 
 export function useGradeAssistant(grade: Readonly<Grade>) {
@@ -70,7 +76,7 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
       if (!answer.ok) throw new Error(answer.error)
       // It was meant for a photo that is no longer here.
       if (asked.fileName !== fileName) return
-      asked.beforeAnswer = { ...settings.read() }
+      asked.before = { ...settings.read() }
       asked.history = [...asked.history, prompt].slice(-GRADE_HISTORY_LIMIT)
       asked.note = answer.note
       asked.wish = ''
@@ -83,8 +89,8 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
   }
 
   function undo(): void {
-    if (talk.value.beforeAnswer) grade.settings.merge(talk.value.beforeAnswer)
-    Object.assign(talk.value, { beforeAnswer: null, note: '' })
+    if (talk.value.before) grade.settings.merge(talk.value.before)
+    Object.assign(talk.value, { before: null, note: '' })
   }
 
   return { talk, canAsk, ask, undo }
