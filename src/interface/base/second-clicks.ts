@@ -51,6 +51,11 @@ export function ignoreStraySecondClicks(): void {
       if (isStray && (type !== 'click' || event.detail > 0)) stop(event)
     })
   }
+  // Nor does a button mean to be pressed again and again while Enter is held: it may be another one by then.
+  listen('keydown', (event) => {
+    const isButton = event.target instanceof Element && event.target.matches('a, button')
+    if (event.repeat && event.key === 'Enter' && isButton) event.preventDefault()
+  })
 }
 
 function listen<Type extends keyof WindowEventMap>(
@@ -84,9 +89,11 @@ function isSameThing(first: Press, target: Element): boolean {
   return first.sheet === sheetOf(target) && (!control || first.target.contains(control))
 }
 
+/** What people see and hear of a button. */
 function nameOf(control: Element | null): string | null {
   if (!control?.matches('a, button')) return null
-  return control.getAttribute('aria-label') ?? control.textContent
+  const picture = control.querySelector('img')?.src
+  return [control.getAttribute('aria-label'), control.textContent, picture].join('\n')
 }
 
 function sheetOf(target: Element): Element | null {
