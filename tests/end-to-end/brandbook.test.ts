@@ -72,7 +72,7 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   await sheet('about').getByText('Ceramics from one kiln.').waitFor()
   await sheet('about').hover()
   await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
-  await wish.fill('We are hiring')
+  assert.equal(await wish.inputValue(), 'We are hiring')
   await wish.press('Control+Enter')
   await sheet('about').getByText('We are hiring').waitFor()
 
@@ -102,6 +102,14 @@ test('the logo of a refined page turns with the book, and can be read on either 
   await until(async () => (await logoDrawing()) !== onLight)
   await drawer.getByRole('button', { name: 'Light version' }).click()
   await until(async () => (await logoDrawing()) === onLight)
+})
+
+test('a refined page carries the name that the brand has today', async () => {
+  await sheet('about').getByText('Gęgaj · Brandbook').waitFor()
+  await page.evaluate((brandId) => window.appBridge.updateBrand(brandId, { name: 'Kiln' }), id)
+  await page.reload()
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  await sheet('about').locator('.bb-ai-page').getByText('Kiln · Brandbook').waitFor()
 })
 
 test('a page by a hostile model runs nothing, loads nothing and stays on its sheet', async () => {
@@ -164,7 +172,7 @@ test('a page that is refined after its brand was left comes into the book that i
   await page.keyboard.press('Escape')
   await page.getByRole('navigation').getByRole('link', { name: 'Brands' }).click()
   await page.getByRole('article').hover()
-  await page.getByRole('link', { name: 'Export brandbook: Gęgaj' }).click()
+  await page.getByRole('link', { name: 'Export brandbook: Kiln' }).click()
   await sheet('palette').hover()
   await sheet('palette').getByRole('button', { name: 'Next look' }).click()
   await sheet('about').getByText('Refining the page…').waitFor()

@@ -8,7 +8,7 @@ import { optionalBridge } from '#interface/bridge.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import { type Brand, liveInspiration } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
 import { BRAND_POLL_MS } from './brand-polling.ts'
@@ -170,7 +170,7 @@ export function useBrandWorkspace(brandId: string) {
   /** The style sheet of the inspiration is drawn beside everything else. */
   usePolling({
     everyMs: BRAND_POLL_MS,
-    during: () => brand.value?.inspiration?.mashupStatus === 'generating',
+    during: () => brand.value && liveInspiration(brand.value)?.mashupStatus === 'generating',
     read: readBrand,
     apply: acceptBrand,
   })

@@ -51,14 +51,16 @@ function settleInspirations(): void {
     .all()
   for (const row of rows) {
     const inspiration = parseRecordOrNull(row['inspiration']) as BrandInspiration | null
-    const isRead = inspiration?.status === 'analysing'
-    if (!inspiration || !(isRead || inspiration.mashupStatus === 'generating')) continue
-    setBrandInspiration(String(row['id']), {
-      ...inspiration,
-      ...(isRead ? { status: 'error' } : { mashupStatus: 'error' }),
-      error: BRAND_WORK_LOST_ERROR,
-    })
+    if (!inspiration) continue
+    const earlier = inspiration.earlier && settledReading(inspiration.earlier)
+    setBrandInspiration(String(row['id']), { ...settledReading(inspiration), ...(earlier && { earlier }) })
   }
+}
+
+function settledReading(reading: BrandInspiration): BrandInspiration {
+  const error = BRAND_WORK_LOST_ERROR
+  if (reading.status === 'analysing') return { ...reading, status: 'error', error }
+  return reading.mashupStatus === 'generating' ? { ...reading, mashupStatus: 'error', error } : reading
 }
 
 /** Builds that had no palette yet have changed nothing for good. Answers the brands that were finished before. */

@@ -196,6 +196,8 @@ export interface BrandInspiration {
   mashupStatus: 'idle' | 'generating' | 'done' | 'error'
   error: string | null
   updatedAt: number
+  /** What was read from the images that the brand showed before: it counts again when they come back. */
+  earlier?: BrandInspiration
 }
 
 type Inspired = Pick<Brand, 'inspiration' | 'referenceFileNames'>
@@ -205,10 +207,16 @@ export function sameInspirationSources(readFrom: readonly string[], shown: reado
   return readFrom.length === shown.length && readFrom.every((name) => shown.includes(name))
 }
 
+/** All readings that a brand holds, the latest first. */
+export function inspirationReadings(inspiration: BrandInspiration | null): BrandInspiration[] {
+  return [inspiration, inspiration?.earlier].filter((reading) => reading != null)
+}
+
 /** The reading of the images that the brand shows now. */
 export function liveInspiration({ inspiration, referenceFileNames }: Inspired): BrandInspiration | null {
-  const isLive = inspiration && sameInspirationSources(inspiration.sourceFileNames, referenceFileNames)
-  return isLive ? inspiration : null
+  const isLive = ({ sourceFileNames }: BrandInspiration) =>
+    sameInspirationSources(sourceFileNames, referenceFileNames)
+  return inspirationReadings(inspiration).find(isLive) ?? null
 }
 
 export function acceptedInspiration(brand: Inspired): BrandInspiration | null {

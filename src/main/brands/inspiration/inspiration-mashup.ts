@@ -9,15 +9,20 @@ import {
   BRAND_WORK_LOST_ERROR,
   type BrandInspiration,
   inspirationMashup,
+  inspirationReadings,
   liveInspiration,
   sameInspirationSources,
 } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { textStart } from '#shared/records.ts'
 import { getBrand } from '../brand-store.ts'
-import { setBrandInspiration } from '../brand-writers.ts'
 import { mashupPrompt } from './inspiration-prompts.ts'
-import { changeInspiration, INSPIRATION_TASK_KEY, presentInspirationImages } from './inspiration-record.ts'
+import {
+  changeInspiration,
+  INSPIRATION_TASK_KEY,
+  presentInspirationImages,
+  setLiveInspiration,
+} from './inspiration-record.ts'
 
 /** The user takes the style that was read, in words of their own. A sheet of it is drawn unless there is one. */
 export function acceptInspiration(id: string, text: string): Brand | null {
@@ -31,10 +36,9 @@ export function acceptInspiration(id: string, text: string): Brand | null {
   if (!accepted) throw failure('errors.inspiration.describe')
   const inspiration: BrandInspiration = { ...reading, status: 'accepted', text: accepted, error: null }
   const isDrawn = inspirationMashup({ ...brand, inspiration }) !== null
-  setBrandInspiration(id, {
+  setLiveInspiration(brand, {
     ...inspiration,
     mashupStatus: isDrawn ? 'done' : reading.sheet ? 'generating' : 'idle',
-    updatedAt: Date.now(),
   })
   void settleInspirationMashup(id)
   return getBrand(id)
@@ -89,8 +93,9 @@ async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: W
   try {
     // What the start is bringing back was paid for already.
     await earlierPicturesFinished(mashup)
-    const current = getBrand(brand.id)?.inspiration
-    if (!current || !isWanted(wanted, current) || current.mashupStatus !== 'generating') return
+    const readings = inspirationReadings(getBrand(brand.id)?.inspiration ?? null)
+    const current = readings.find((reading) => isWanted(wanted, reading))
+    if (current?.mashupStatus !== 'generating') return
     const { sheet } = inspiration
     if (!sheet) throw failure('errors.style.sheet')
     await drawStyleSheetFor(mashup, wanted, {

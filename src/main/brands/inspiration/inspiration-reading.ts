@@ -12,10 +12,14 @@ import { failure } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { analysisText, clampSentence } from '#shared/styles/analysis-texts.ts'
 import { getBrand } from '../brand-store.ts'
-import { setBrandInspiration } from '../brand-writers.ts'
 import { askConceptModel } from '../generation/concept-call.ts'
 import { inspirationSystemPrompt } from './inspiration-prompts.ts'
-import { changeInspiration, INSPIRATION_TASK_KEY, presentInspirationImages } from './inspiration-record.ts'
+import {
+  changeInspiration,
+  INSPIRATION_TASK_KEY,
+  presentInspirationImages,
+  setLiveInspiration,
+} from './inspiration-record.ts'
 
 const MAX_TOKENS = 8_000
 const TIMEOUT_MS = 180_000
@@ -38,7 +42,7 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
   if (sourceFileNames.length === 0) throw failure('errors.inspiration.add')
   const status = liveInspiration(brand)?.status
   if (status === 'review' || status === 'accepted') return brand
-  setBrandInspiration(id, {
+  setLiveInspiration(brand, {
     sourceFileNames,
     status: 'analysing',
     text: '',
@@ -64,7 +68,7 @@ export function startInspirationAnalysis(id: string, locale: string): Brand | nu
   return getBrand(id)
 }
 
-/** Unless the brand shows other images by now. */
+/** Unless nobody waits for these images any more. */
 function settleReading(brand: Brand, changes: Partial<BrandInspiration>): void {
   changeInspiration(
     brand.id,

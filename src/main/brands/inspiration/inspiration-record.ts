@@ -2,7 +2,8 @@ import {
   type Brand,
   type BrandInspiration,
   inspirationNeedsReview,
-  liveInspiration,
+  inspirationReadings,
+  sameInspirationSources,
 } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
@@ -13,18 +14,35 @@ import { withPresentReferences } from '../generation/brand-brief.ts'
 export const INSPIRATION_TASK_KEY = 'brand_inspiration'
 
 /**
- * Writes what a model has brought. The user may have changed the images or the text meanwhile: then it doesn't count
- * any more, and the brand stays as it is.
+ * Stores the reading of the images that the brand shows now. One of other images waits beside it: the user may take
+ * these back, and has paid for their words.
+ */
+export function setLiveInspiration({ id, inspiration }: Brand, reading: BrandInspiration): void {
+  const others = inspirationReadings(inspiration).filter(
+    ({ sourceFileNames }) => !sameInspirationSources(sourceFileNames, reading.sourceFileNames),
+  )
+  const other = others.find(({ status }) => status === 'accepted') ?? others[0]
+  const earlier = other && { ...other, earlier: undefined }
+  setBrandInspiration(id, { ...reading, earlier, updatedAt: Date.now() })
+}
+
+/**
+ * Writes what a model has brought. The user may have changed the text meanwhile, or has had two other sets of images
+ * read: then it doesn't count any more, and the brand stays as it is.
  */
 export function changeInspiration(
   brandId: string,
   stillCounts: (current: BrandInspiration) => boolean,
   changes: Partial<BrandInspiration>,
 ): void {
-  const brand = getBrand(brandId)
-  const current = brand && liveInspiration(brand)
-  if (!current || !stillCounts(current)) return
-  setBrandInspiration(brandId, { ...current, ...changes, updatedAt: Date.now() })
+  const latest = getBrand(brandId)?.inspiration
+  if (!latest) return
+  const { earlier } = latest
+  const changed = { ...changes, updatedAt: Date.now() }
+  if (stillCounts(latest)) setBrandInspiration(brandId, { ...latest, ...changed })
+  else if (earlier && stillCounts(earlier)) {
+    setBrandInspiration(brandId, { ...latest, earlier: { ...earlier, ...changed } })
+  }
 }
 
 /** Nothing is built on a style that the user hasn't seen. */

@@ -21,7 +21,7 @@ import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
 import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
 import { mediaFileExists, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
-import { type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
+import { acceptedInspiration, type BrandInspiration, inspirationMashup } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../../support/brand-studio.ts'
 import { moodImage } from '../../../support/brands.ts'
@@ -66,7 +66,7 @@ test('the images are read together, once, in the order and the language of the u
   assert.match(request?.system ?? '', /in Polish/)
 })
 
-test('a reading of images that the user has changed meanwhile is dropped', async () => {
+test('a reading of images that the user has changed meanwhile waits until they come back', async () => {
   const { id } = createBrand({ name: 'Salt', referenceFileNames: LIKED })
   const release = openRouter.hold(CHAT_ROUTE)
   startInspirationAnalysis(id, 'en')
@@ -80,7 +80,22 @@ test('a reading of images that the user has changed meanwhile is dropped', async
   await until(() => inspirationOf(id).status !== 'analysing')
   assert.deepEqual([inspirationOf(id).status, inspirationOf(id).sourceFileNames], ['review', others])
   updateBrand(id, { referenceFileNames: LIKED })
-  assert.throws(() => acceptInspiration(id, 'Calm'), /Analyse the inspiration images first/)
+  await until(() => startInspirationAnalysis(id, 'en')?.inspiration?.status !== 'analysing')
+  assert.equal(chats().length, 2)
+})
+
+test('the words and the sheet of images come back with them', async () => {
+  const id = await readBrand()
+  acceptInspiration(id, 'Calm')
+  updateBrand(id, { referenceFileNames: LIKED.slice(1) })
+  startInspirationAnalysis(id, 'en')
+  await until(() => inspirationOf(id).status === 'review')
+  acceptInspiration(id, 'Loud')
+  await until(() => drawn() === 2 && inspirationOf(id).earlier?.mashupStatus === 'done')
+  updateBrand(id, { referenceFileNames: LIKED })
+  const brand = getBrand(id) ?? assert.fail('no brand')
+  assert.equal(acceptedInspiration(brand)?.text, 'Calm')
+  assert.ok(inspirationMashup(brand))
 })
 
 test('a picture that was taken out and put in again costs neither the accepted words nor another reading', async () => {
