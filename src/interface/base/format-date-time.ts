@@ -1,11 +1,13 @@
 import { computed } from 'vue'
 import { currentLanguage } from '../messages.ts'
 
-const DATE_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const dateTime = computed(
+  () => new Intl.DateTimeFormat(currentLanguage.value, { dateStyle: 'medium', timeStyle: 'short' }),
+)
 
-/** As the user's system writes it, whatever language the studio speaks: "Mar 4, 2026, 9:30 AM". */
+/** In the language of the studio: "Mar 4, 2026, 9:30 AM", "4 mar 2026, 09:30". */
 export function formatDateTime(time: number | null | undefined): string {
-  return time ? DATE_TIME.format(time) : '—'
+  return time ? dateTime.value.format(time) : '—'
 }
 
 const day = computed(
