@@ -60,6 +60,8 @@ const FAILURES = {
   'errors.logo.tooLarge': 'The logo file is too large; keep it under {max} MB.',
   'errors.logo.empty': 'Empty SVG content.',
   'errors.logo.notSvg': 'Not an SVG file.',
+  'errors.logo.fileGone':
+    "The brand's logo is no longer in the output folder. Choose another one, or add the file again.",
   'errors.logo.own': "The brand's own logo is kept as supplied.",
 
   // Work on this computer.

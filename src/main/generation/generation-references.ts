@@ -5,7 +5,7 @@ import { findMediaFile } from '#main/media/media-folder.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
 import type { EarlierContents } from '#main/media/model-references.ts'
 import { failureSentence } from '#shared/failures.ts'
-import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
+import { BRAND_LOGO_FILE_PREFIX, MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 /** The reference images of a request, as names of media files. Each counts once. */
@@ -29,10 +29,16 @@ export function resolveReferencePaths(names: readonly string[]): { ok: true; pat
   for (const name of names) {
     const file = findMediaFile(name)
     if (!file.ok) return { ok: false, error: failureSentence('errors.reference.invalid', { name }) }
-    if (!file.fullPath) return { ok: false, error: failureSentence('errors.referenceMissing', { name }) }
+    if (!file.fullPath) return { ok: false, error: missingReference(name) }
     paths.push(file.fullPath)
   }
   return { ok: true, paths }
+}
+
+/** A brand's logo comes along by itself: nobody knows it by its file. */
+function missingReference(name: string): string {
+  if (name.startsWith(BRAND_LOGO_FILE_PREFIX)) return failureSentence('errors.logo.fileGone')
+  return failureSentence('errors.referenceMissing', { name })
 }
 
 /**
