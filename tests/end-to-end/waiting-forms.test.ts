@@ -49,7 +49,7 @@ test('a new character waits through two Escapes and a look at another page, unti
   await escapeTwice()
 })
 
-test('what shall change in a character waits with it, and is gone once it was sent', async () => {
+test('what shall change in a character waits with it until it is made', async () => {
   const card = page.getByRole('button', { name: 'Eileen', exact: true })
   const wish = drawer.getByLabel('What should change?')
   await card.click()
@@ -63,6 +63,10 @@ test('what shall change in a character waits with it, and is gone once it was se
   await drawer.getByRole('alert').waitFor()
   // As it was before the order.
   await button('Restore').click()
+  await button('Edit').click()
+  assert.equal(await wish.inputValue(), 'shorter hair')
+  await button('Apply changes').click()
+  await button('Use character').waitFor()
   await button('Edit').click()
   assert.equal(await wish.inputValue(), '')
   await button('Cancel').click()

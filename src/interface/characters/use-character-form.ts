@@ -44,13 +44,15 @@ export interface CharacterWishes {
   input: CharacterInput
   /** What shall change in a finished character. */
   refinement: string
+  /** The version that it was ordered for. If nothing comes of it, it can be worded anew. */
+  orderedFor: string | null
 }
 
 /** By the character's id, or `''` for a new one. */
 export const characterWishes = createWaitingForms<CharacterWishes>()
 
 export function noWishes(): CharacterWishes {
-  return { step: 'face', input: emptyInput(), refinement: '' }
+  return { step: 'face', input: emptyInput(), refinement: '', orderedFor: null }
 }
 
 export type CharacterForm = ReturnType<typeof useCharacterForm>
