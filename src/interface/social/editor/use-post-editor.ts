@@ -117,7 +117,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     else if (waited && !waits) picturesLanded.value = true
   })
 
-  const { instruction, changesAllFormats, forget: forgetWish } = usePostWish(() => post.value)
+  const { instruction, changesAllFormats, forgetWords } = usePostWish(() => post.value)
   /** Formats that were added last: the first that is ready will be shown. */
   let added: string[] = []
 
@@ -203,7 +203,9 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   // A change made just before the window closes, too.
   useEventListener(window, 'pagehide', () => tellOpenSheet(null))
   useEventListener(window, 'beforeunload', () => void copy.flush())
+  let isPageLeft = false
   onScopeDispose(() => {
+    isPageLeft = true
     if (open.value) leave()
     tellOpenSheet(null)
   })
@@ -234,11 +236,14 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   /** What the primary button does. */
   async function act(): Promise<void> {
     if (!canAct.value) return
-    await (state.value === 'form' ? create() : refine())
+    await (state.value === 'form' ? work.prepare(create) : refine())
   }
 
   /** The failed attempt goes once there is a new one: a refusal loses nothing. */
   async function create(): Promise<void> {
+    if (!(await form.picturesArrived())) return
+    // Then the form waits with all that it has.
+    if (isPageLeft || !open.value) return
     const wanted = request.value
     const failed = post.value
     if (!wanted) return
@@ -267,7 +272,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
       { kind: 'refine', text },
       () => store.refine({ id, format: format.value, instruction: text, allFormats }),
       (refined) => {
-        forgetWish(id)
+        forgetWords(id)
         tell.updated(refined)
       },
     )

@@ -68,6 +68,8 @@ export function usePostForm(brands: () => readonly Brand[]) {
   const text = ref('')
   const brief = ref('')
   const mentionMemory = shallowRef(createMentionMemory())
+  /** Pictures that are still being taken in. Each tells whether it could be kept. */
+  const arriving = new Set<Promise<boolean>>()
 
   const readyBrands = computed(() => brands().filter(isBrandReady))
   const offeredFormats = computed(() =>
@@ -202,6 +204,24 @@ export function usePostForm(brands: () => readonly Brand[]) {
     untouched = contentKey()
   }
 
+  /** Nothing is ordered until they are there. The form may have been left by then, and waits with them. */
+  function awaitPictures(saving: Promise<string[]>, count: number): void {
+    const chosenFor = subject
+    const arrival = saving.then((saved) => {
+      for (const form of [subject === chosenFor && wishes, drafts.get(chosenFor)?.wishes]) {
+        if (form) form.fileNames = [...new Set([...form.fileNames, ...saved])]
+      }
+      return saved.length === count
+    })
+    arriving.add(arrival)
+    void arrival.finally(() => arriving.delete(arrival))
+  }
+
+  /** False when one of them couldn't be kept: its notice tells which. */
+  async function picturesArrived(): Promise<boolean> {
+    return (await Promise.all(arriving)).every(Boolean)
+  }
+
   /** They keep the order of the catalogue, and one always stays. */
   function toggleFormat(id: string, on: boolean): void {
     const chosen = new Set(wishes.formats)
@@ -246,6 +266,8 @@ export function usePostForm(brands: () => readonly Brand[]) {
     open,
     keep,
     drop,
+    awaitPictures,
+    picturesArrived,
     toggleFormat,
     request,
   }

@@ -15,6 +15,12 @@ export function usePostWish(post: () => SocialCreation | null) {
     if (id) wishes.set(id, { ...wish.value, ...changes })
   }
 
+  // Without words the tick means nothing, and would make the next change dearer.
+  watch(
+    () => post()?.id,
+    (id) => id && !wish.value.instruction.trim() && wishes.delete(id),
+    { immediate: true },
+  )
   watch(
     () => post()?.run,
     (run) => {
@@ -35,7 +41,12 @@ export function usePostWish(post: () => SocialCreation | null) {
       get: () => wish.value.allFormats,
       set: (allFormats) => patch({ allFormats }),
     }),
-    /** It was sent. */
-    forget: (id: string) => void wishes.delete(id),
+    forgetWords,
   }
+}
+
+/** They were sent. */
+function forgetWords(id: string): void {
+  const sent = wishes.get(id)
+  if (sent) wishes.set(id, { ...sent, instruction: '' })
 }
