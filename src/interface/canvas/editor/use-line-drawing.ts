@@ -28,7 +28,10 @@ export function useLineDrawing() {
   })
   graph.onConnectEnd(() => (held.value = null))
   graph.onConnect((connection) => connect(canvas, connection as Connection))
-  graph.onEdgeClick(({ edge }) => canvas.removeEdges([edge.id]))
+  graph.onEdgeClick(({ edge, event }) => {
+    // The second press of a double click would hit the line that lay under the first.
+    if (event.detail < 2) canvas.removeEdges([edge.id])
+  })
 
   let draggedFrom: Position = { x: 0, y: 0 }
   graph.onNodeDragStart(({ node: { position } }) => (draggedFrom = { x: position.x, y: position.y }))
