@@ -438,7 +438,7 @@ const FAILURES = {
   'errors.noJobId': 'No job id returned.',
   'errors.generationFailed': 'Generation failed',
   'errors.wiredPictureFailed':
-    'A connected image could not be made or uploaded, so nothing was ordered. Run again to go on without it.',
+    'A connected image is not there, so nothing was ordered. Run again to go on without it.',
   'characterNode.oneCharacter': 'You can attach only one character to a prompt.',
   'characterNode.notReady': "This character isn't ready yet.",
   'styleNode.oneStyle': 'You can attach only one style to a prompt.',

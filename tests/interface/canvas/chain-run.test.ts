@@ -249,7 +249,7 @@ test('scenes for a drawing stay when a run makes a picture of it', async () => {
   const open = await openCanvas(4)
   assert(open.ok)
   const request = { refs: ['mark.svg'], options: [scene], plannedCount: 1, activeRunCost: 10 }
-  await runChain(open.canvas, 'mockups', request)
+  await runChain(open.canvas, 'mockups', { request })
   assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
   const stateOf = (id: string) => mockupStateOf(open.canvas.node(id) as NodeOf<'function'>)
   await until(() => stateOf('mockups')?.sourceFileName === 'mark.jpg')
@@ -359,7 +359,26 @@ test('a run waits for connected pictures, and buys nothing without one that fail
       )
       assert.deepEqual(studio.asked, hasFailed ? [] : asked)
       const launched = canvas.node(head) as NodeOf<'prompt'> | NodeOf<'function'>
-      assert.equal(launched.data.error?.startsWith('A connected image') ?? false, hasFailed)
+      assert.equal(launched.data.error?.startsWith('A connected image is not there') ?? false, hasFailed)
     }
+  }
+})
+
+test('a run that waits makes what was written when it was launched, and nothing without a picture taken away', async () => {
+  const made: CanvasParts[string] = ['output', { status: 'processing', imageId: 'job-0' }]
+  for (const isTakenAway of [false, true]) {
+    studio.jobs = []
+    const canvas = canvasOf({ ...prompt(1), made }, [SETTINGS, 'made.image-out > prompt.image-in'])
+    const launch = launchNode(canvas, 'prompt', () => {})
+    await until(() => outputsOf(canvas).length === 2)
+    canvas.updateNodeData(canvas.node('prompt') as NodeOf<'prompt'>, { prompt: 'Coffee' })
+    const output = canvas.node('made') as NodeOf<'output'>
+    if (isTakenAway) canvas.removeNodes(['made'])
+    else canvas.updateNodeData(output, { status: 'completed', fileName: 'made.png' })
+    await launch
+    assert.deepEqual(
+      studio.jobs.map(({ request }) => request['prompt']),
+      isTakenAway ? [] : ['Tea'],
+    )
   }
 })

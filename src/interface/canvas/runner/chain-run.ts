@@ -9,10 +9,10 @@ import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
 import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
-import { picturesArrive } from './awaited-pictures.ts'
+import { canBePlanned } from './awaited-pictures.ts'
 import { chainTargets } from './chain-plan.ts'
 import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
-import { runPrompt } from './prompt-run.ts'
+import { runPrompt, type WrittenPrompt } from './prompt-run.ts'
 import { runFunctionRecipe } from './recipe-run.ts'
 import type { RunResult } from './run-outputs.ts'
 import { dropStepFiles, renderShaderStep } from './shader-step.ts'
@@ -21,11 +21,18 @@ import { dropStepFiles, renderShaderStep } from './shader-step.ts'
  * Runs a node, then each next step once for every image that has come of it, to the end of each branch. Where the user
  * has chosen among options, the node that they launch makes those.
  */
-export function runChain(canvas: LivingCanvas, nodeId: string, asked?: RecipeRunRequest): Promise<void> {
+export function runChain(canvas: LivingCanvas, nodeId: string, asked?: AskedRun): Promise<void> {
   return canvas.whileWorking(async () => {
     await recipesAtHand()
     await runStep(canvas, nodeId, { chained: null, path: new Set(), suggested: new Set(), asked })
   })
+}
+
+/** What the user has launched. */
+interface AskedRun {
+  /** As it stood in the node then. */
+  written?: WrittenPrompt
+  request?: RecipeRunRequest | undefined
 }
 
 interface Arrival {
@@ -35,11 +42,11 @@ interface Arrival {
   path: ReadonlySet<string>
   /** Nodes that this launch has had scenes suggested for. */
   suggested: Set<string>
-  asked?: RecipeRunRequest | undefined
+  asked?: AskedRun | undefined
 }
 
 async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): Promise<void> {
-  if (arrival.path.has(nodeId) || !(await picturesArrive(canvas, nodeId))) return
+  if (arrival.path.has(nodeId) || !(await canBePlanned(canvas, nodeId))) return
   const node = canvas.node(nodeId)
   if (!node) return
   const results = await resultsOf(canvas, node, arrival)
@@ -56,13 +63,14 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
-  if (node.type === 'prompt') return runPrompt(canvas, node.id, arrival.chained)
+  const { request, written = writtenIn(node) } = arrival.asked ?? {}
+  if (node.type === 'prompt') return runPrompt(canvas, node.id, arrival.chained, written)
   const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
   if (node.type !== 'function' || !recipe) return []
   const wired = recipeInputFiles(canvas, node.id)
-  const refs = arrival.asked?.refs ?? [...new Set([...wired, ...(arrival.chained ? [arrival.chained] : [])])]
+  const refs = request?.refs ?? [...new Set([...wired, ...(arrival.chained ? [arrival.chained] : [])])]
   if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, recipe, refs)
-  if (recipe.analyzer === 'mockup-maker' && !arrival.asked) {
+  if (recipe.analyzer === 'mockup-maker' && !request) {
     // Its own picture comes first. What to make of it, the user decides. It has room for the scenes of one picture.
     if (refs[0] && !arrival.suggested.has(node.id)) {
       arrival.suggested.add(node.id)
@@ -74,17 +82,22 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
   const { id: modelId } = runModelFor(recipe, node, canvas.models)
   if (!modelId) return []
   const drawsLogo = recipe.inputMode === 'no-input'
-  const userPrompt = recipe.allowUserPrompt || drawsLogo ? node.data.userPrompt : ''
   return runFunctionRecipe(canvas, node.id, {
-    userPrompt: userPrompt ?? '',
+    userPrompt: recipe.allowUserPrompt || drawsLogo ? written.prompt : '',
     ...(drawsLogo && {
       recipePromptExtra: logoInstructions(readLogoType(node.data['logoType']), refs.length > 0),
     }),
-    ...(arrival.asked && { options: arrival.asked.options }),
+    ...(request && { options: request.options }),
     recipe,
     modelId,
     refs,
   })
+}
+
+/** What the user has written into a node. */
+export function writtenIn({ type, data }: CanvasNode): WrittenPrompt {
+  if (type === 'prompt') return { prompt: data.prompt, enriched: data.enriched }
+  return { prompt: (type === 'function' && data.userPrompt) || '', enriched: false }
 }
 
 function runLocalStep(

@@ -4,9 +4,9 @@ import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
-import { picturesArrive } from './awaited-pictures.ts'
+import { canBePlanned } from './awaited-pictures.ts'
 import { chainSteps, computeChainDepth, computeChainMetrics, type Launch } from './chain-plan.ts'
-import { runChain } from './chain-run.ts'
+import { runChain, writtenIn } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 
@@ -32,19 +32,21 @@ export async function launchNode(
 ): Promise<void> {
   const node = canvas.node(nodeId)
   if (!node || isLaunching(node)) return
+  // What is typed while it waits belongs to the next run.
+  const written = writtenIn(node)
   launching.add(node)
   const isAgreed = await canvas
     .whileWorking(() => agreeOnLaunch(canvas, nodeId, request))
     .finally(() => launching.delete(node))
   if (!isAgreed) return
   startCooldown()
-  await runChain(canvas, nodeId, request)
+  await runChain(canvas, nodeId, { written, request })
   void useCredits().refresh({ silent: true })
 }
 
 /**
  * Whether the launch may begin: it makes as many images, for as much, as its button or the question has said. Where that
- * has changed by the time all its pictures are there, the new figures are asked about.
+ * has changed by the time the pictures are there that it depends on, the new figures are asked about.
  */
 async function agreeOnLaunch(
   canvas: LivingCanvas,
@@ -55,7 +57,7 @@ async function agreeOnLaunch(
   let agreed = computeChainMetrics(canvas, nodeId, own)
   if (isLarge(canvas, nodeId, agreed) && !(await ask(canvas, nodeId, agreed))) return false
   for (;;) {
-    for (const step of chainSteps(canvas, nodeId)) if (!(await picturesArrive(canvas, step))) return false
+    for (const step of chainSteps(canvas, nodeId)) if (!(await canBePlanned(canvas, step))) return false
     if (request && isForOtherPicture(canvas, nodeId, request)) return false
     const plan = computeChainMetrics(canvas, nodeId, own)
     // Without anything to make, the run itself says what is missing.

@@ -1,5 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { imageInputFiles } from '#shared/canvas/canvas-graph.ts'
+import { imageInputFiles, wiredPictures } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
@@ -7,6 +7,7 @@ import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import { ensureTitle } from '../canvas-title.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { picturesArrive } from './awaited-pictures.ts'
 import { type FlattenedFiles, flattenSvgInputs } from './flatten-vectors.ts'
 import { gatherRunContext } from './run-context.ts'
 import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
@@ -14,6 +15,8 @@ import { type PlannedRun, planRuns } from './run-plan.ts'
 import { type RunContext, runRequest } from './run-request.ts'
 
 type PromptNode = NodeOf<'prompt'>
+
+export type WrittenPrompt = Pick<PromptNode['data'], 'prompt' | 'enriched'>
 
 interface PlannedOutput extends PlannedRun {
   output: NodeOf<'output'>
@@ -27,30 +30,39 @@ export function runPrompt(
   canvas: LivingCanvas,
   promptId: string,
   chainedFile: string | null = null,
+  given?: WrittenPrompt,
 ): Promise<RunResult[]> {
   return canvas.whileWorking(async () => {
     const node = canvas.node(promptId)
-    if (node?.type !== 'prompt' || !node.data.prompt.trim()) return []
+    if (node?.type !== 'prompt') return []
+    // What is typed from now on belongs to the next run.
+    const { prompt, enriched } = given ?? node.data
+    if (!prompt.trim()) return []
     const planned = planRuns(canvas, promptId)
     if (planned.length === 0) {
       canvas.updateNodeData(node, { error: failureSentence('errors.noSettingsConnected') })
       return []
     }
-    const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, run) }))
+    const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, prompt, run) }))
     countRun(canvas, node, 1)
-    void ensureTitle(canvas, node.data.prompt)
+    void ensureTitle(canvas, prompt)
     try {
-      return await makeImages(canvas, node, outputs, chainedFile)
+      return await makeImages(canvas, node, { prompt, enriched }, outputs, chainedFile)
     } finally {
       countRun(canvas, node, -1)
     }
   })
 }
 
-function createOutput(canvas: LivingCanvas, node: PromptNode, { settings }: PlannedRun): NodeOf<'output'> {
+function createOutput(
+  canvas: LivingCanvas,
+  node: PromptNode,
+  prompt: string,
+  { settings }: PlannedRun,
+): NodeOf<'output'> {
   const { model, aspectRatio, transparentBg } = settings
   return createOutputNode(canvas, node, {
-    prompt: node.data.prompt,
+    prompt,
     model,
     aspectRatio,
     outputFormat: transparentBg ? 'png' : settings.outputFormat,
@@ -70,14 +82,14 @@ function countRun(canvas: LivingCanvas, node: PromptNode, change: 1 | -1): void 
 async function makeImages(
   canvas: LivingCanvas,
   node: PromptNode,
+  { prompt, enriched }: WrittenPrompt,
   outputs: readonly PlannedOutput[],
   chainedFile: string | null,
 ): Promise<RunResult[]> {
-  // What is typed from now on belongs to the next run.
-  const { prompt, enriched } = node.data
   let flattened: FlattenedFiles
   let context: RunContext
   try {
+    await picturesArrive(() => wiredPictures(canvas, node.id))
     flattened = await flattenSvgInputs(canvas, node.id, chainedFile ? [chainedFile] : [])
     context = await gatherRunContext(canvas, node.id, prompt)
   } catch (cause) {
