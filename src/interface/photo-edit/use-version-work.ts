@@ -1,38 +1,46 @@
-import { computed, type Ref, shallowReactive } from 'vue'
+import { computed, type Ref } from 'vue'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
-  type PhotoEditFrame,
-  type PhotoEditRegion,
+  type PhotoEditMarks,
   photoEditRegionGroup,
   typedPhotoEditRegions,
+  unfinishedPhotoEditMarks,
 } from '#shared/photo-edit/photo-edit.ts'
-import { defaultShaderParams, SHADER_EFFECTS, type ShaderParams } from '#shared/photo-edit/shader-effects.ts'
+import { sanitizeShaderParams, SHADER_EFFECTS, type ShaderParams } from '#shared/photo-edit/shader-effects.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 import type { GradedSettings } from './effects/use-grade-assistant.ts'
-import type { PhotoEditRecipe } from './photo-edit-recipes.ts'
+import { keptTable } from './kept-table.ts'
+import { PHOTO_EDIT_RECIPES, type PhotoEditRecipe } from './photo-edit-recipes.ts'
 
 interface Orderable {
   /** The version that was ordered with it. Once that one is completed, this is done. */
   orderId?: string
 }
 
-interface Marks extends Orderable {
-  regions: PhotoEditRegion[]
-  frame: PhotoEditFrame | null
-}
+type Marks = PhotoEditMarks & Orderable
 
 const UNMARKED: Marks = { regions: [], frame: null }
 
-// What somebody has begun waits as long as the window lives, whatever else is looked at or edited meanwhile.
+// What somebody has begun waits, whatever else is looked at or edited meanwhile.
 
 /** By the version they lie on, or by the edit that was made with them and is changed once more. */
-const touchedMarks = shallowReactive(new Map<string, Marks>())
+const touchedMarks = keptTable<Marks>('marks', (value) => {
+  const marks = unfinishedPhotoEditMarks(value)
+  return marks && { ...marks, ...orderOf(value) }
+})
 const reusedMarksOf = (editId: string) => `reused/${editId}`
 /** By the version that is edited once more, the edit whose marks are taken up again there. */
-const reusedEdits = shallowReactive(new Map<string, string>())
+const reusedEdits = keptTable('reused', trimmedText)
 /** By version. */
-const openRecipes = shallowReactive(new Map<string, Orderable & { id: PhotoEditRecipe | null }>())
+const openRecipes = keptTable<Orderable & { id: PhotoEditRecipe | null }>('recipes', (value) => {
+  const id = PHOTO_EDIT_RECIPES.find((known) => isRecord(value) && known === value['id'])
+  return id ? { id, ...orderOf(value) } : null
+})
 /** By version and recipe. */
-const settings = shallowReactive(new Map<string, ShaderParams>())
+const settings = keptTable('settings', (value, key) => {
+  const recipe = PHOTO_EDIT_RECIPES.find((known) => key.endsWith(`/${known}`))
+  return recipe ? recipeParams(recipe, value) : null
+})
 /** Files that are still being saved for a region. Each tells whether it could be. */
 const arriving = new Set<{ place: string; arrival: Promise<boolean> }>()
 
@@ -47,7 +55,7 @@ export interface RecipeSettings extends GradedSettings {
 /** What a recipe is set to on a version, whichever is shown by then. */
 export function recipeSettings(versionId: string, recipe: PhotoEditRecipe): RecipeSettings {
   const key = `${versionId}/${recipe}`
-  const read = () => settings.get(key) ?? defaultSettings(recipe)
+  const read = () => settings.get(key) ?? recipeParams(recipe)
   return {
     read,
     merge: (changes) => void settings.set(key, { ...read(), ...changes }),
@@ -55,9 +63,16 @@ export function recipeSettings(versionId: string, recipe: PhotoEditRecipe): Reci
   }
 }
 
-function defaultSettings(recipe: PhotoEditRecipe): ShaderParams {
+/** Without a value, as it begins. */
+function recipeParams(recipe: PhotoEditRecipe, value?: unknown): ShaderParams {
   const effect = SHADER_EFFECTS.find(({ id }) => id === recipe)
-  return effect ? defaultShaderParams(effect) : {}
+  if (effect) return sanitizeShaderParams(effect, value)
+  return { scale: isRecord(value) && value['scale'] === '4' ? '4' : '2' }
+}
+
+function orderOf(value: unknown): Orderable {
+  const orderId = isRecord(value) ? trimmedText(value['orderId']) : null
+  return orderId ? { orderId } : {}
 }
 
 /** What is marked, typed and set on the version that is shown. It belongs to that version, until an edit is made of it. */

@@ -142,6 +142,21 @@ export function normalizePhotoEditRegions(value: unknown, frame: PhotoEditFrame 
   })
 }
 
+export interface PhotoEditMarks {
+  regions: PhotoEditRegion[]
+  frame: PhotoEditFrame | null
+}
+
+/** On which somebody still works: words may be missing. Null when they can't be read. */
+export function unfinishedPhotoEditMarks(value: unknown): PhotoEditMarks | null {
+  if (!isRecord(value) || !Array.isArray(value['regions'])) return null
+  try {
+    return { regions: value['regions'].map(readRegion), frame: normalizePhotoEditFrame(value['frame']) }
+  } catch {
+    return null
+  }
+}
+
 function readRegion(value: unknown, index: number): PhotoEditRegion {
   if (!isRecord(value)) throw new Error('Invalid region.')
   const points = normalizeLassoPoints(value['points'])

@@ -1,9 +1,30 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { computed, shallowRef } from 'vue'
-import { recipeSettings, useVersionWork } from '#interface/photo-edit/use-version-work.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+
+const storage = new Map<string, string>([
+  [
+    'vellumtide.photoEdit.marks.v1',
+    JSON.stringify({
+      kept: { regions: [{ x: 0, y: 0, w: 1, h: 1, instruction: 'A pier', group: 1 }], frame: null },
+      broken: { regions: [{ x: 'left' }] },
+    }),
+  ],
+  [
+    'vellumtide.photoEdit.settings.v1',
+    JSON.stringify({ 'kept/grade': { exposure: 1 }, 'kept/upscale': { scale: '4' } }),
+  ],
+])
+const localStorage = {
+  getItem: (key: string) => storage.get(key) ?? null,
+  setItem: (key: string, text: string) => storage.set(key, text),
+}
+const atTheEnd: (() => void)[] = []
+const window = { addEventListener: (_type: string, save: () => void) => atTheEnd.push(save) }
+Object.defineProperties(globalThis, { window: { value: window }, localStorage: { value: localStorage } })
+const { recipeSettings, useVersionWork } = await import('#interface/photo-edit/use-version-work.ts')
 
 const region = (instruction: string): PhotoEditRegion => ({
   x: 0.1,
@@ -129,4 +150,16 @@ test('an effect stays open on its version until it is applied, and its settings 
   add(version('d3', { parentVersionId: 'd1', tool: 'shader-grade' }))
   assert.equal(work.recipe.value, null)
   assert.equal(recipeSettings('d1', 'grade').read()['exposure'], 1)
+})
+
+test('what was begun before the studio ended is there again', () => {
+  const { work, view, words } = photo(version('kept'), version('broken'))
+  assert.deepEqual(words(), ['A pier'])
+  assert.equal(recipeSettings('kept', 'grade').read()['exposure'], 1)
+  assert.equal(recipeSettings('kept', 'upscale').read()['scale'], '4')
+  view('broken')
+  assert.deepEqual(words(), [])
+  work.regions.value = [region('A gull')]
+  for (const save of atTheEnd) save()
+  assert.match(storage.get('vellumtide.photoEdit.marks.v1') ?? '', /A pier.*A gull/)
 })
