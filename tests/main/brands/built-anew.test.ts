@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
+import { writeBrandEssenceCache } from '#main/brands/brand-caches.ts'
+import { brandEssenceProseHash, currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
@@ -26,6 +28,7 @@ beforeEach(() => {
 
 const IMAGES = 'POST /api/v1/images'
 const PALETTE = [{ hex: '#14532d', name: 'Fern', role: 'dominant' as const }]
+const ESSENCE = 'Warm light on rough crust.'
 const OWN_RED = { hex: '#c01020', role: 'primary' as const }
 
 async function drawnLogo(id: string): Promise<LogoCandidate> {
@@ -70,6 +73,7 @@ async function finishedBrand(): Promise<Brand> {
   selectBrandPatterns(id, [createBrandPattern(id, recipe, 'Rows').id])
   setBrandBuildState(id, { ...emptyBuild('guided', 'complete'), logoCandidates: [inUse, other] })
   setBrandStatus(id, 'done')
+  writeBrandEssenceCache(id, ESSENCE, brandEssenceProseHash(current(id)))
   return current(id)
 }
 
@@ -82,6 +86,7 @@ function assertIsBack(before: Brand, changes: Partial<Brand> = {}): void {
   const { updatedAt: _before, patterns: earlier, ...expected } = { ...before, ...changes }
   assert.deepEqual(rest, expected)
   for (const pattern of earlier) assert.ok(patterns.some(({ id }) => id === pattern.id))
+  assert.equal(currentBrandEssence(before.id), ESSENCE, 'nothing has to be paid for again')
 }
 
 async function actAndWait(answer: Promise<{ ok: boolean; error?: string }>, id: string): Promise<void> {

@@ -1,10 +1,12 @@
 import { inTransaction } from '#main/core/database/database.ts'
-import { preferredFromPalette } from '#shared/brands/brand-colors.ts'
+import { type PreferredColor, preferredFromPalette } from '#shared/brands/brand-colors.ts'
 import { BRAND_MIN_DESCRIPTION_LEN, type BriefBlocker, briefBlockers } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { putBuildAside } from '../before-build.ts'
-import { getBrand } from '../brand-store.ts'
+import { writeBrandEssenceCache } from '../brand-caches.ts'
+import { brandEssenceProseHash, currentBrandEssence } from '../brand-essence.ts'
+import { getBrand, updateBrand } from '../brand-store.ts'
 import { stopBrandBuild } from '../build-results.ts'
 import { assertNoBrandGeneration, leaveStoppedBuild } from '../generation/brand-tasks.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
@@ -38,8 +40,18 @@ export function stopGuidedBrandBuild(id: string): Brand | null {
       throw failure('errors.board.started')
     }
     const palette = isPaletteAccepted(state) ? preferredFromPalette(brand.colors ?? []) : []
-    inTransaction(() => stopBrandBuild(id, palette.length > 0 ? palette : brand.preferredColors))
+    inTransaction(() => {
+      stopBrandBuild(id, brand.preferredColors)
+      if (palette.length > 0) wishForColors(id, palette)
+    })
     leaveStoppedBuild(id)
     return getBrand(id)
   })
+}
+
+/** For the next build. What is known of a brand that has colours speaks of those, and stays true. */
+function wishForColors(id: string, preferredColors: PreferredColor[]): void {
+  const essence = getBrand(id)?.colors?.length ? currentBrandEssence(id) : null
+  const brand = updateBrand(id, { preferredColors })
+  if (brand && essence) writeBrandEssenceCache(id, essence, brandEssenceProseHash(brand))
 }
