@@ -11,11 +11,13 @@ export interface FocusedControl {
 }
 
 export function controlOf(element: HTMLElement): FocusedControl {
+  // The browser's own `isContentEditable` computes styles first, with every key that is typed.
+  const editable = element.closest('[contenteditable]')
   return {
     tag: element.localName,
     role: element.getAttribute('role'),
     type: element instanceof HTMLInputElement ? element.type : undefined,
-    isEditable: element.isContentEditable,
+    isEditable: editable !== null && editable.getAttribute('contenteditable') !== 'false',
   }
 }
 
