@@ -58,7 +58,7 @@ function openEditor(first = newPost()) {
     saved: (changed) => (post.value = changed),
     failed: (error) => errors.push(error),
     pictures: ({ pool = [] }) => pool,
-    overtaken: (canUndo) => overtaken.push(canUndo),
+    overtaken: (isShown) => overtaken.push(isShown),
   })
   return {
     copy,

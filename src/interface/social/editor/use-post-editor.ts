@@ -68,18 +68,15 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     saved: tell.updated,
     failed: notifyError,
     pictures: (layout) => socialPostLook(brand.value, post.value?.look, layout).pool,
-    overtaken: (canUndo) =>
-      notifyError(
-        translate(canUndo ? 'social.overtaken.undo' : 'social.overtaken.lost'),
-        translate('social.overtaken.title'),
-        {
-          color: 'warning',
-          duration: 15_000,
-          actions: canUndo
-            ? [{ label: translate('social.layout.undo'), onClick: () => travel('undo') }]
-            : undefined,
-        },
-      ),
+    overtaken: (isShown) => {
+      const lost = [postId.value, format.value].join()
+      const undo = () => lost === [postId.value, format.value].join() && travel('undo')
+      notifyError(translate('social.overtaken.text'), translate('social.overtaken.title'), {
+        color: 'warning',
+        duration: 15_000,
+        actions: isShown ? [{ label: translate('social.layout.undo'), onClick: undo }] : undefined,
+      })
+    },
   })
 
   const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))

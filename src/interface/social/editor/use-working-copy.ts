@@ -21,8 +21,8 @@ interface WorkingCopyOptions {
   failed: (error: unknown) => void
   /** Every picture that the layout shows: its own pool may hold others soon. */
   pictures: (layout: SocialTemplate) => readonly string[]
-  /** The user's last change gave way to another one. It may be one step back from what is shown now. */
-  overtaken: (canUndo: boolean) => void
+  /** The user's last change gave way to another one: it is one step back, here or where it is no longer shown. */
+  overtaken: (isShown: boolean) => void
 }
 
 /** The layout that the user edits: it is saved by itself, can be undone, and takes in what arrives meanwhile. */
@@ -152,9 +152,10 @@ export function useWorkingCopy({
     } else {
       failed(answer.error)
     }
-    const isFree = isShown(edit) && !waiting && ![...underway].some(isShown)
-    if (isFree) load()
-    if (answer.overtakenBy) overtaken(isFree)
+    // A later change brings this one along.
+    if (isShown(edit) && (waiting || [...underway].some(isShown))) return false
+    if (isShown(edit)) load()
+    if (answer.overtakenBy) overtaken(isShown(edit))
     return false
   }
 
