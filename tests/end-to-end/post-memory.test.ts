@@ -6,7 +6,9 @@ import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { addReadyBrand } from '../support/brands.ts'
+import { scriptWriters, writtenLayout } from '../support/post-writers.ts'
 import { postLayout, socialPost } from '../support/social.ts'
+import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { services, open, close } = await prepareStudio()
@@ -147,4 +149,31 @@ test('a post that was begun for a format that is deleted now is made for the def
   await newPost.click()
   await editor.getByRole('button', { name: 'Feed post' }).waitFor()
   assert.equal(await words.inputValue(), 'Our rolls')
+})
+
+test('nobody is interrupted by the review of a post whose pictures have just come, and none is exported without them', async () => {
+  const reviewed: string[] = []
+  scriptWriters(openRouter, {
+    pictures: { backgroundTreatment: 'scene', prompt: 'A loaf on linen', aspect: '1:1' },
+    design: writtenLayout(),
+    review: (user: string) => {
+      reviewed.push(user)
+      return { verdict: 'ok', reply: 'It reads at a glance.' }
+    },
+  })
+  const finish = openRouter.hold('POST /api/v1/images')
+  await editor.getByRole('switch', { name: 'Generate images' }).click()
+  await button('Generate').click()
+  await button('Settings of the layer: Baked before noon').click()
+  assert.equal(await button('Export').isDisabled(), true)
+  const text = editor.getByRole('group', { name: 'Baked before noon' }).getByRole('textbox').first()
+  await text.press('End')
+  await page.keyboard.type(', and wa')
+  finish()
+  await until(() => button('Export').isEnabled())
+  await page.keyboard.type('rm')
+  assert.deepEqual([await text.inputValue(), reviewed.length], ['Baked before noon, and warm', 0])
+  await button('Close').last().click()
+  await editor.getByText('It reads at a glance.').waitFor()
+  assert.match(reviewed[0] ?? '', /Baked before noon, and warm/)
 })

@@ -226,9 +226,15 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   const canAct = computed(() => {
     if (work.preparing.value || isReviewed.value || state.value === 'working') return false
-    if (state.value === 'form') return request.value !== null
+    // Its pictures that are paid for would be bought again.
+    if (state.value === 'form') return request.value !== null && !form.awaitsOrder.value
     return copy.layout.value !== null && instruction.value.trim() !== '' && !waitsForPictures.value
   })
+
+  /** The button waits for something before it can act. */
+  const isGettingReady = computed(
+    () => state.value === 'form' && (work.preparing.value || form.awaitsOrder.value),
+  )
 
   /** What the primary button does. */
   async function act(): Promise<void> {
@@ -363,6 +369,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     instruction,
     changesAllFormats,
     canAct,
+    isGettingReady,
     cancel,
     act,
     approve,

@@ -99,7 +99,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
 
   let subject = ''
   /** What the post was to be is still being read. */
-  let awaitsOrder = false
+  const awaitsOrder = ref(false)
   /** What the form shows by itself isn't worth keeping. */
   let untouched = contentKey()
   /** The drawer may have gone on to another post while an answer was on its way. */
@@ -125,20 +125,21 @@ export function usePostForm(brands: () => readonly Brand[]) {
     untouched = contentKey()
     const draft = drafts.get(subject)
     if (draft) resume(draft)
-    awaitsOrder = id !== undefined && draft?.awaitsOrder !== false
-    await Promise.all([models.load(wishes.brandId), id && awaitsOrder && readOrder(id, opened)])
+    awaitsOrder.value = id !== undefined && draft?.awaitsOrder !== false
+    await Promise.all([models.load(wishes.brandId), id && awaitsOrder.value && readOrder(id, opened)])
     modelId.value ??= models.textModels.value[0]?.value
     imageModelId.value ??= models.imageModels.value[0]?.value
   }
 
   /** With the pictures that are paid for: only the missing ones are drawn. */
   async function readOrder(id: string, opened: number): Promise<void> {
-    const answer = await getOrder(id)
+    const answer = await getOrder(id).finally(() => {
+      if (opened === turn) awaitsOrder.value = false
+    })
     if (opened !== turn || !answer.ok) return
     // Pictures can take a while to come back after a crash. Whoever has written something by then means that.
     const typed = text.value.trim() ? draftNow() : null
     if (answer.order) fill(answer.order)
-    awaitsOrder = false
     untouched = contentKey()
     if (typed) write(typed)
   }
@@ -183,7 +184,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
       styleId: mentions.styleId.value,
       modelId: modelId.value,
       imageModelId: imageModelId.value,
-      awaitsOrder,
+      awaitsOrder: awaitsOrder.value,
     }
   }
 
@@ -256,6 +257,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     modelId,
     text,
     brief,
+    awaitsOrder,
     mentionMemory,
     readyBrands,
     offeredFormats,
