@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { fillSampleLibrary } from '../support/sample-library.ts'
@@ -82,4 +82,12 @@ test('everything has a name and can be read, in both languages and themes', asyn
     assert.deepEqual(await accessibilityProblems(page), [], language)
   }
   assert.deepEqual(consoleErrors, [])
+})
+
+test("a picture that can't be read is called that, in its row and in the details", async () => {
+  writeFileSync(join(dataFolder, 'media', 'cutout-torn.jpg'), 'no picture')
+  await page.reload()
+  await row('cutout-torn.jpg').getByText('nie da się odczytać jako obrazu').waitFor()
+  await row('cutout-torn.jpg').click()
+  await page.getByRole('dialog').getByText('nie da się odczytać jako obrazu').waitFor()
 })
