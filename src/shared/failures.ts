@@ -147,6 +147,7 @@ const FAILURES = {
   'errors.mockup.notJson': 'The analyzer did not return valid JSON.',
   'errors.mockup.missingScene': 'The analyzer did not return a scene for every slot.',
   'errors.mockup.imageRequired': 'An image is required.',
+  'errors.mockup.noAnalyzer': 'Mockup analyzer task is not configured.',
 
   // Brands.
   'brands.errors.interrupted': 'Generation was interrupted when the app closed.',
@@ -437,6 +438,7 @@ const FAILURES = {
   'errors.generationsPaused': 'Generations paused.',
   'errors.noJobId': 'No job id returned.',
   'errors.generationFailed': 'Generation failed',
+  'errors.fileNotLoaded': 'Failed to load {name}',
   'errors.wiredPictureFailed':
     'A connected image is not there, so nothing was ordered. Run again to go on without it.',
   'characterNode.oneCharacter': 'You can attach only one character to a prompt.',

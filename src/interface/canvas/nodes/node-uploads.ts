@@ -1,7 +1,6 @@
 import type { IpcFailure } from '#bridge/ipc-result.ts'
 import { MAX_NODE_IMAGES, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import { failureText } from '#interface/base/failure-text.ts'
-import { translate } from '../../messages.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 
 /** As `saveReferenceUpload` of `useMediaFiles` does it. */
@@ -28,10 +27,10 @@ export function uploadToNode(
     for (const file of taken) {
       const answer = await save(file).catch((cause: unknown) => ({
         ok: false as const,
-        error: String(cause),
+        error: failureWords(cause),
       }))
       if (answer.ok) stored.push(answer.fileName)
-      else uploadError = failureText(answer, translate('imageNode.uploadFailed'))
+      else uploadError = answer.error
     }
     // Others may have been dropped onto it meanwhile.
     const kept = max === 1 ? [] : node.data.fileNames

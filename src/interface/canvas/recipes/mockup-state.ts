@@ -2,6 +2,7 @@ import type { MockupOption, MockupSuggestions } from '#bridge/mockup.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord } from '#shared/records.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
@@ -142,7 +143,7 @@ async function mockupAnalysis(
 ): Promise<IpcResult<{ suggestions: MockupSuggestions }>> {
   const task = mockupAnalyzerTask(recipe)
   const modelId = task?.modelId?.trim()
-  if (!task || !modelId) return { ok: false, error: 'Mockup analyzer task is not configured.' }
+  if (!task || !modelId) return { ok: false, error: failureSentence('errors.mockup.noAnalyzer') }
   try {
     return await bridge.analyzeMockup({
       fileName,

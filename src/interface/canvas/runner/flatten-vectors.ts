@@ -1,6 +1,7 @@
 import { nodeFileNames, type PictureNode, wiredPictures } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
-import { failureText } from '#interface/base/failure-text.ts'
+import { failure } from '#shared/failures.ts'
+import { failureWords } from '#interface/base/failure-text.ts'
 import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -54,7 +55,7 @@ async function replaceVectors(canvas: LivingCanvas, picture: PictureNode): Promi
     canvas.updateNodeData(picture, picture.type === 'image' ? { fileName, fileNames } : { fileName })
     return flattened
   } catch (error) {
-    canvas.updateNodeData(picture, { uploadError: failureText(error) })
+    canvas.updateNodeData(picture, { uploadError: failureWords(error) })
     throw error
   } finally {
     canvas.updateNodeData(picture, { isUploading: false, isFlattening: false })
@@ -63,7 +64,7 @@ async function replaceVectors(canvas: LivingCanvas, picture: PictureNode): Promi
 
 async function flatten(name: string): Promise<string> {
   const response = await fetch(mediaPreviewUrl(name)).catch(() => null)
-  if (!response?.ok) throw new Error(`Failed to load ${name}`)
+  if (!response?.ok) throw failure('errors.fileNotLoaded', { name })
   const answer = await bridge.flattenSvg(await response.text())
   if (!answer.ok) throw new Error(answer.error)
   flattenedDrawings.set(name, answer.fileName)
