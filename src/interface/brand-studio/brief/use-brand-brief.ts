@@ -165,9 +165,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
 
   /** Every step of the brief stores what was typed in it; so does the way out. */
   async function saveEdits(): Promise<void> {
-    // Nobody has asked yet for a new brand to be stored: its brief waits, and only a file can't.
-    if (isNew) await storePendingLogo()
-    else if (pendingLogo.value || unsavedEdits()) await saveBrief({ quiet: true })
+    if (!isNew && (pendingLogo.value || unsavedEdits())) await saveBrief({ quiet: true })
   }
   onBeforeRouteLeave(saveEdits)
   // To another brand.
