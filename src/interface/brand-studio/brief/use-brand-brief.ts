@@ -1,12 +1,11 @@
 import { useToast } from '@nuxt/ui/composables'
 import { useEventListener } from '@vueuse/core'
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { onBeforeRouteLeave, onBeforeRouteUpdate, useRoute, useRouter } from 'vue-router'
 import type { BrandPatch } from '#bridge/brands.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import { type Brand, inspirationNeedsReview } from '#shared/brands/brands.ts'
 import { translate } from '#interface/messages.ts'
@@ -21,6 +20,7 @@ import {
   emptyBrandForm,
   newsFor,
 } from './brand-form.ts'
+import { useChosenLogo } from './use-chosen-logo.ts'
 import { forgetUnfinishedBrief, keepUnfinishedBrief, readUnfinishedBrief } from './unfinished-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
@@ -32,7 +32,8 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   const router = useRouter()
   const toast = useToast()
   const { notifyError, notifySuccess } = useNotify()
-  const { saveLogoUpload } = useMediaFiles()
+  const chosenLogo = useChosenLogo()
+  const pendingLogo = chosenLogo.file
 
   const resumed = isNew ? readUnfinishedBrief() : null
   const form = reactive(resumed ?? emptyBrandForm())
@@ -159,7 +160,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   /** What would be stored now; null when there is nothing. */
   function unsavedEdits(): BrandPatch | null {
     if (!savedForm || workspace.isDeleted.value || workspace.isMissing.value) return null
-    const edits = editedBrief(savedForm, form)
+    const edits = { ...editedBrief(savedForm, form), ...chosenLogo.arrived() }
     return Object.keys(edits).length > 0 ? edits : null
   }
 
@@ -207,8 +208,6 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return true
   }
 
-  /** Chosen from the computer, and stored with the next save. */
-  const pendingLogo = shallowRef<File | null>(null)
   let upload: Promise<boolean> | undefined
 
   function storePendingLogo(): Promise<boolean> {
@@ -219,7 +218,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   async function uploadLogo(): Promise<boolean> {
     const file = pendingLogo.value
     if (!file) return true
-    const answer = await send(() => saveLogoUpload(file))
+    const answer = await send(() => chosenLogo.finish(file))
     if (!answer) return false
     // Another one was chosen while this one was being stored.
     if (pendingLogo.value !== file) return true
