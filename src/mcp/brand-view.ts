@@ -1,4 +1,4 @@
-import type { Brand, BrandBuildStage } from '#shared/brands/brands.ts'
+import { type Brand, type BrandBuildStage, canRetryBrandGeneration } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 
 /** What an assistant needs of a brand. The whole record holds drawings and plans that would fill its memory. */
@@ -56,7 +56,8 @@ export function nextStep(brand: Brand, completeness: unknown): string {
   }
   if (isBeingBuilt(brand)) return 'Next: Lunet is making it. get_brand with wait true follows it.'
   if (brand.generationError) {
-    return `The last work on it failed: ${brand.generationError} Tell the user; the window offers to try again.`
+    const wayOn = canRetryBrandGeneration(brand) ? 'the window offers to try again' : 'the brand is as it was'
+    return `The last work on it failed: ${brand.generationError} Tell the user; ${wayOn}.`
   }
   if (brand.status !== 'draft') return 'The brand is finished and can be used for images and posts.'
   const { ready, missing } = isRecord(completeness) ? completeness : {}

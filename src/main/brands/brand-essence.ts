@@ -114,7 +114,10 @@ async function writeProse(brand: Brand, hash: string): Promise<string> {
   const { prose } = await generateBrandEssenceProse(brand)
   await patientTransaction(() => {
     // A slower call for an earlier state of the brand must not replace the newer essence.
-    if (latestHash.get(brand.id) === hash) writeBrandEssenceCache(brand.id, prose, hash)
+    const isLatest = latestHash.get(brand.id) === hash
+    // Nor one that is true again, because the brand was given back what it had.
+    const isStored = readBrandEssenceCache(brand.id)?.hash !== hash && currentBrandEssence(brand.id) !== null
+    if (isLatest && !isStored) writeBrandEssenceCache(brand.id, prose, hash)
   })
   return prose
 }

@@ -61,12 +61,15 @@ export function setBrandReview(id: string, buildState: BrandBuildState): void {
 export function stopBrandBuild(id: string, preferredColors: unknown): void {
   const row = statement('SELECT mood_images FROM brands WHERE id = ?').get(id)
   if (!row) return
-  const isFinished = isBuiltAnew(id) || parseMoodImages(row['mood_images']).length > 0
+  const board = parseMoodImages(row['mood_images'])
+  const isFinished = isBuiltAnew(id) || board.length > 0
+  // More pictures for the old board can have been ordered while the build waited for the user.
+  const isDrawing = board.some((image) => image.status === 'processing')
   writeBrandRow(id, {
     preferred_colors: JSON.stringify(normalizePreferredColors(preferredColors)),
     build_state: null,
     generation_error: null,
-    status: isFinished ? 'done' : 'draft',
+    status: isDrawing ? 'images_pending' : isFinished ? 'done' : 'draft',
     ...(!isFinished && { colors: null, fonts: null, brand_summary: null }),
   })
   giveBackBrand(id)

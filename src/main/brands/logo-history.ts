@@ -23,8 +23,14 @@ export function changesLogos(written: LogoRow): boolean {
  */
 export function keptLogoColumns(row: LogoRow, written: LogoRow): Record<string, string | null> {
   const next = { ...row, ...written }
-  const [drawn, stillDrawn] = [finishedLogos(row['build_state']), finishedLogos(next['build_state'])]
-  const dropped = drawn.filter((logo) => !stillDrawn.some((other) => isSameLogo(other, logo)))
+  const [drawn, listed] = [
+    logosOfBuild(row['build_state']).filter(isFinished),
+    logosOfBuild(next['build_state']),
+  ]
+  const dropped = drawn
+    .filter((logo) => !listed.some((other) => isSameLogo(other, logo)))
+    // Another one has taken its place, such as when it is drawn again.
+    .map((logo) => (listed.some(({ id }) => id === logo.id) ? { ...logo, id: randomUUID() } : logo))
   let past = readPastLogos(row['past_logos'])
   for (const logo of dropped) past = withPastLogo(past, logo)
 
@@ -77,12 +83,14 @@ function isSameLogo(one: LogoCandidate, other: LogoCandidate): boolean {
   return one.fileName === other.fileName && one.svgFileName === other.svgFileName
 }
 
-function finishedLogos(buildState: unknown): LogoCandidate[] {
+function isFinished({ status, fileName }: LogoCandidate): boolean {
+  return status === 'completed' && Boolean(fileName)
+}
+
+function logosOfBuild(buildState: unknown): LogoCandidate[] {
   const { logoCandidates } = parseRecordOrNull(buildState) ?? {}
-  const logos = Array.isArray(logoCandidates) ? logoCandidates.filter(isRecord) : []
-  return logos.filter(
-    ({ status, fileName }) => status === 'completed' && fileName,
-  ) as unknown[] as LogoCandidate[]
+  const logos: unknown[] = Array.isArray(logoCandidates) ? logoCandidates.filter(isRecord) : []
+  return logos as LogoCandidate[]
 }
 
 function ownLogo(row: LogoRow): LogoCandidate | null {

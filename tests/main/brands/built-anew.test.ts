@@ -160,6 +160,27 @@ for (const [stage, goOn] of ways) {
   })
 }
 
+test('a build that is stopped leaves all other work on the brand alone', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  await actAndWait(bridge.generateBrand(id), id)
+  const finish = openRouter.hold(IMAGES)
+  const prompt = 'A salt cellar'
+  const modelId = 'google/gemini-3.1-flash-image'
+  const order = { prompt, modelId, aspectRatio: '1:1', generations: 1, referenceFileNames: [] }
+  assert.ok((await bridge.generateBrandCustomImages(id, order)).ok)
+  await until(() => current(id).moodImages?.length === 2)
+  const stopped = await bridge.stopBrandBuild(id)
+  assert.equal(stopped.ok && stopped.brand.status, 'images_pending')
+  const refused = await bridge.generateBrand(id)
+  assert.equal(!refused.ok && refused.error, 'Brand generation is already in progress.')
+  finish()
+  await ended(id)
+  const { moodImages } = current(id)
+  assertIsBack(before, { moodImages })
+  assert.ok(moodImages?.every(({ status }) => status === 'completed'))
+})
+
 test('logos that are still drawn for a stopped build hold nothing up, and can be chosen once they are there', async () => {
   const { id, preferredColors } = createBrand({
     name: 'Salt',

@@ -5,6 +5,9 @@ import { after, test } from 'node:test'
 import { deliverLogoCandidate } from '#main/brands/awaited-pictures.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { getBrandSnapshot } from '#main/brands/brand-snapshots.ts'
+import { setBrandBuildState } from '#main/brands/brand-writers.ts'
+import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
+import { newLogo } from '#main/brands/logo-history.ts'
 import { findFinishedLogo, listBrandLogos } from '#main/brands/logo-list.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { hasLogoPicture, saveBrandLogoUpload } from '#main/media/brand-logos.ts'
@@ -56,6 +59,20 @@ test('a brand can go back to each logo that it has had, and finds its versions t
   assert.equal((await listBrandLogos(id)).length, 3)
   remove(first.logoSvgFileName)
   assert.equal((await listBrandLogos(id)).length, 2)
+})
+
+test('a logo that is drawn again leaves the earlier one to choose from', async () => {
+  const { id } = createBrand({ name: 'Salt' })
+  const [first, second] = [await saveLogo(), await saveLogo()]
+  const build = emptyBuild('guided', 'logo_review')
+  for (const { logoFileName: fileName, logoSvgFileName: svgFileName } of [first, second]) {
+    const logo = newLogo({ source: 'generated', id: 'redrawn', status: 'completed', fileName, svgFileName })
+    setBrandBuildState(id, { ...build, logoCandidates: [logo] })
+  }
+  const logos = await listBrandLogos(id)
+  assert.deepEqual([logos.length, new Set(logos.map((logo) => logo.id)).size], [2, 2])
+  const brand = getBrand(id) ?? assert.fail('no brand')
+  assert.equal(findFinishedLogo(brand, 'redrawn')?.fileName, second.logoFileName)
 })
 
 test("a logo's picture that was deleted is made again from the drawing", async () => {
