@@ -64,15 +64,23 @@ export async function findPostOrder(postId: string): Promise<SocialCreateOrder |
   if (!stored) return null
   const order = readPostOrder(stored)
   // Loaded only now, like all that writes posts.
-  const { postPicture } = await import('#main/brands/generation/post-pictures.ts')
+  const [{ postPicture }, { availableLook }] = await Promise.all([
+    import('#main/brands/generation/post-pictures.ts'),
+    import('./writing/picture-look.ts'),
+  ])
   // What the start is still bringing back is paid for too. A cut-out can take longer than anybody waits for a form.
   await Promise.race([earlierPicturesFinished(postPicture), wait(PATIENCE_MS, null, { ref: false })])
   const drawn = pictureFilesOfOrder(postId)
   const missing = order.generateImage ? Math.max(0, order.imageCount - drawn.length) : 0
   const fileNames = [...order.fileNames, ...drawn]
   const left = await mediaFileSizes(fileNames)
+  const look = availableLook(order)
+  const isComplete = look.styleId === order.styleId && look.characterId === order.characterId
   return {
     ...order,
+    ...look,
+    // Nobody understands the mention of somebody who is gone. The brief calls them by name.
+    text: isComplete ? order.text : order.brief,
     fileNames: fileNames.filter((name) => name in left),
     generateImage: missing > 0,
     imageCount: Math.max(1, missing),

@@ -24,7 +24,7 @@ import {
   deleteOpenRouterKey,
   listOpenRouterKeys,
 } from '#main/spending/account/openrouter-keys.ts'
-import { insertStyle, migrateStyles } from '#main/styles/style-store.ts'
+import { deleteStyle, insertStyle, migrateStyles } from '#main/styles/style-store.ts'
 import {
   isWaitingForPictures,
   SOCIAL_RUN_INTERRUPTED,
@@ -296,6 +296,18 @@ test('a post that failed still knows what it was to be, and orders only the pict
   const { text, postType, fileNames = [], generateImage, imageCount } = (answer.ok && answer.order) || {}
   assert.deepEqual([text, postType, generateImage, imageCount], [wish.text, 'product', true, 1])
   assert.match(fileNames.join(), /^own-1\.png,post-[^,]+$/)
+
+  const style = { status: 'done', directive: 'Dry brush', sheetFileName: 'own-4.png' } as const
+  const { id: styleId } = insertStyle({ ...style, name: 'Gouache' })
+  const painted = { brief: 'Our loaf', text: 'Our loaf @style-Gouache', generateImage: true, styleId }
+  const { id } = await atRest(await create(painted))
+  const chosen = async () => {
+    const later = await bridge.socialGetOrder(id)
+    return later.ok && later.order && [later.order.text, later.order.styleId]
+  }
+  assert.deepEqual(await chosen(), [painted.text, styleId])
+  deleteStyle(styleId)
+  assert.deepEqual(await chosen(), ['Our loaf', null], 'nobody understands the mention any more')
 
   scriptWriters(openRouter, { design: writtenLayout() })
   const written = await atRest(await create())

@@ -45,6 +45,23 @@ export function resolveSocialPictureLook({
   }
 }
 
+/** What can still be chosen of it: a character or a style may have been deleted since. */
+export function availableLook({ styleId, characterId }: Omit<ChosenLook, 'imageModelId'>) {
+  return {
+    styleId: styleId && isAvailable(() => styleLook(styleId)) ? styleId : null,
+    characterId: characterId && isAvailable(() => characterLook(characterId)) ? characterId : null,
+  }
+}
+
+function isAvailable(find: () => SocialPictureLook): boolean {
+  try {
+    find()
+    return true
+  } catch {
+    return false
+  }
+}
+
 function characterLook(id: string): SocialPictureLook {
   const character = characterStore().get(id)
   const reference = character && characterReference(character)
