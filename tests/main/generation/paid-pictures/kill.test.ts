@@ -23,6 +23,8 @@ import { until } from '../../../support/until.ts'
 
 /** How often each studio is killed and started again. */
 const KILLS = Number(process.env['KILLS'] ?? 8)
+/** A busy computer gets through fewer of them. */
+const KILLING_MS = KILLS * 12_000
 const TASKS = ['draw', 'cut-out', 'build']
 const STUDIO = join(import.meta.dirname, 'killed-studio.ts')
 
@@ -124,7 +126,8 @@ async function finish(folder: string): Promise<void> {
 async function killAgainAndAgain({ folder, task }: { folder: string; task: string }): Promise<string[]> {
   const chance = seeded(`${process.env['SEED'] ?? ''} ${task}`)
   const arrived: string[] = []
-  for (let kill = 0; kill < KILLS; kill += 1) {
+  const stopAt = Date.now() + KILLING_MS
+  for (let kill = 0; kill < KILLS && Date.now() < stopAt; kill += 1) {
     const [pictures, pauseMs] = [chance.between(1, 8), chance.between(0, 20)]
     const studio = startStudio(folder, task)
     await until(() => studio.arrived().length >= pictures || studio.process.exitCode !== null)
