@@ -81,7 +81,8 @@ export function usePhotoEdit() {
       const wasProcessing = isSame && processing.value !== undefined
       applyHistory(answer.history)
       if (processing.value) view(processing.value.parentVersionId)
-      else if (!isSame || (!again && !wasProcessing)) viewOpened(fileName, Boolean(other))
+      else if (!isSame || (!again && !wasProcessing))
+        viewOpened(fileName, Boolean(other) || fileName === answer.history.sourceFileName)
     } catch (error) {
       if (turn !== asked) return
       if (other && other !== fileName) return await open(other, { other, again })
@@ -91,7 +92,7 @@ export function usePhotoEdit() {
     }
   }
 
-  /** Whoever wants the photo finds it where something waits to be finished. */
+  /** Whoever wants the photo, and not one of its versions, finds it where something waits to be finished. */
   function viewOpened(fileName: string, isWhole: boolean): void {
     const places = isWhole ? [chosenId(), failure.value?.parentVersionId] : []
     const begun = places.find((id) => id && work.isBegun(id))
