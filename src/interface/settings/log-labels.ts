@@ -1,9 +1,11 @@
 import type { GenerationLogEntry } from '#bridge/generation.ts'
 import { DEFAULT_DECISION_MODEL_ID, isDecisionModelId } from '#interface/account/use-open-router-keys.ts'
+import { formatNumber } from '#interface/base/format-number.ts'
 import { translate } from '#interface/messages.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { SOCIAL_TEMPLATE_TASK_KEY } from '#shared/social/social-template.ts'
 import { STYLE_TASK_KEY } from '#shared/styles/styles.ts'
+import { taskName } from './task-names.ts'
 
 export interface LogOrigin {
   badge?: { label: string; color: 'primary' | 'success' | 'info' }
@@ -22,7 +24,7 @@ export function logOrigin(entry: GenerationLogEntry, models: AdminModel[]): LogO
     return { badge: primary(translate('common.brand')), texts: [task] }
   }
   if (entry.taskKey === STYLE_TASK_KEY) {
-    const label = entry.taskLabel ?? entry.recipeTitle
+    const label = entry.taskLabel ? taskName(entry.taskLabel) : entry.recipeTitle
     return { badge: primary(translate('common.style')), texts: label ? [label, model] : [model] }
   }
   if (entry.kind === 'enrichment') {
@@ -33,7 +35,7 @@ export function logOrigin(entry: GenerationLogEntry, models: AdminModel[]): LogO
   }
   // Language models aren't in the catalogue of image models: their ids alone would tell nobody what was paid for.
   const isUnfamiliar = isDecisionModelId(entry.modelId) || model === entry.modelId
-  const texts = isUnfamiliar && entry.taskLabel ? [entry.taskLabel, model] : [model]
+  const texts = isUnfamiliar && entry.taskLabel ? [taskName(entry.taskLabel), model] : [model]
   return { badge: sourceBadge(entry), texts }
 }
 
@@ -47,12 +49,12 @@ export function modelLabel(id: string, models: AdminModel[]): string {
 export function costLabel({ costUsd, costSource }: GenerationLogEntry): string {
   const sign = costSource === 'estimated' ? '~' : ''
   if (costUsd === null) return `${sign}—`
-  return costUsd === 0 ? `${sign}$0` : `${sign}$${costUsd.toFixed(4)}`
+  return costUsd === 0 ? `${sign}$0` : `${sign}$${formatNumber(costUsd, 4)}`
 }
 
 function kindLabel(entry: GenerationLogEntry): string {
   if (entry.taskKey === SOCIAL_TEMPLATE_TASK_KEY) return translate('settings.logs.kindLabel.socialTemplate')
-  if (entry.taskLabel) return entry.taskLabel
+  if (entry.taskLabel) return taskName(entry.taskLabel)
   return entry.kind === 'image' ? '' : translate(`settings.logs.kindLabel.${entry.kind}`)
 }
 
