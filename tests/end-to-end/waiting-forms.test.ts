@@ -107,5 +107,36 @@ test('a recipe of one’s own waits too', async () => {
   await button('Cancel').click()
   await begin()
   assert.equal(await prompt.inputValue(), '')
+  await button('Cancel').click()
+})
+
+test('a character is created with the photo that was still being saved', async () => {
+  await goTo('Characters')
+  await page.getByRole('button', { name: 'New character' }).first().click()
+  await button("Let's start").click()
+  await drawer.getByLabel('Name').fill('Ada')
+  await button('Add a face photo').click()
+  const photo = sharp({ create: { width: 2600, height: 2600, channels: 3, background: '#b98' } })
+  const buffer = await photo.png().toBuffer()
+  await page
+    .locator('input[type=file]')
+    .last()
+    .setInputFiles({ name: 'ada.png', mimeType: 'image/png', buffer })
+  // The picker goes with its step, before it is done.
+  await page.evaluate(() => {
+    for (const name of ['Next', 'Create character']) {
+      const buttons = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
+      buttons.find(({ textContent }) => textContent?.trim() === name)?.click()
+    }
+  })
+  await button('Create character').click()
+  const photosOf = () =>
+    page.evaluate(async () => {
+      const answer = await window.appBridge.listCharacters()
+      const ada = answer.ok && answer.characters.find(({ name }) => name === 'Ada')
+      return ada ? ada.input.faceReferences.length : null
+    })
+  await until(async () => (await photosOf()) !== null)
+  assert.equal(await photosOf(), 1)
   assert.deepEqual(consoleErrors, [])
 })

@@ -1,5 +1,6 @@
 import { computed, reactive, type Ref, shallowRef } from 'vue'
 import { createWaitingForms } from '#interface/base/waiting-forms.ts'
+import { createArrivingFiles, withArrived } from '#interface/media/arriving-files.ts'
 import { emptyCharacterFields, normalizeCharacterName } from '#shared/characters/character-rules.ts'
 import type {
   Character,
@@ -62,6 +63,7 @@ export function useCharacterForm(
   characters: Readonly<Ref<readonly Character[]>>,
   current: Readonly<Ref<CharacterInput>> = shallowRef(reactive(emptyInput())),
 ) {
+  const arriving = createArrivingFiles()
   const isNamed = computed(() => current.value.name.trim() !== '')
   const nameError = computed((): MessageKey | null => {
     if (!isNamed.value) return null
@@ -93,6 +95,16 @@ export function useCharacterForm(
     }
   }
 
+  /** Photos that a picker is still saving. */
+  function awaitPhotos(
+    list: 'faceReferences' | 'itemReferences',
+    max: number,
+  ): (saving: Promise<string[]>, count: number) => void {
+    const input = current.value
+    return (saving, count) =>
+      arriving.add(saving, count, (names) => (input[list] = withArrived(input[list], names, max)))
+  }
+
   function roleOf(fileName: string): CharacterItemRole {
     return current.value.roles[fileName] ?? 'top'
   }
@@ -102,6 +114,8 @@ export function useCharacterForm(
   }
 
   return {
+    isAwaitingPhotos: arriving.isAwaited,
+    awaitPhotos,
     get input() {
       return current.value
     },

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { createMentionMemory } from '#interface/mentions/use-mention-text.ts'
 
 /** What is being written in a prompt box, and what still goes on with it. */
@@ -11,8 +12,7 @@ export function createPromptDraft() {
     mentions: createMentionMemory(),
     /** Images that the user has added. */
     references: ref<string[]>([]),
-    /** Those that are still being saved. Each tells whether it could be kept. */
-    arriving: shallowRef<readonly Promise<boolean>[]>([]),
+    arriving: createArrivingFiles(),
     enrichment,
     enriching: computed(() => enrichment.value !== null),
     /** Whether the text went through an enrichment since it was last replaced. */

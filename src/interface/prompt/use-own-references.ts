@@ -1,13 +1,10 @@
-import type { Ref, ShallowRef } from 'vue'
+import type { Ref } from 'vue'
+import type { ArrivingFiles } from '#interface/media/arriving-files.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { useUploads } from '#interface/media/use-uploads.ts'
 
 /** The images that the user adds to a prompt. More than fit are never added, but those that are there stay. */
-export function useOwnReferences(
-  room: () => number,
-  references: Ref<string[]>,
-  arriving: ShallowRef<readonly Promise<boolean>[]>,
-) {
+export function useOwnReferences(room: () => number, references: Ref<string[]>, arriving: ArrivingFiles) {
   const { saveReferenceUpload } = useMediaFiles()
   const { saveAll } = useUploads()
 
@@ -30,20 +27,9 @@ export function useOwnReferences(
     return saved.map(({ fileName }) => fileName)
   }
 
-  /** Nothing is ordered until they are there. Whoever takes them in may have left the screen by then. */
   function awaitReferences(saving: Promise<string[]>, count: number): void {
-    const arrival = saving.then((fileNames) => {
-      addReferences(fileNames)
-      return fileNames.length === count
-    })
-    arriving.value = [...arriving.value, arrival]
-    void arrival.finally(() => (arriving.value = arriving.value.filter((other) => other !== arrival)))
+    arriving.add(saving, count, addReferences)
   }
 
-  /** False when one of them couldn't be kept: its notice tells which. */
-  async function referencesArrived(): Promise<boolean> {
-    return (await Promise.all(arriving.value)).every(Boolean)
-  }
-
-  return { references, arriving, addReferences, uploadReferences, awaitReferences, referencesArrived }
+  return { references, arriving, addReferences, uploadReferences, awaitReferences }
 }

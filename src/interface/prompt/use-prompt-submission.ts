@@ -70,7 +70,7 @@ export function usePromptSubmission(
 
     preparing.value = true
     try {
-      if (box.arriving.value.length > 0 && !(await takeArriving(inputs))) return
+      if (box.arriving.isAwaited.value && !(await takeArriving(inputs))) return
       const brand = inputs.brandId ? await prepareBrand(inputs.brandId, attachLogo) : null
       if (inputs.brandId && !brand) return
       for (const batch of buildPromptSubmits(inputs, brand)) send(batch)
@@ -83,7 +83,7 @@ export function usePromptSubmission(
 
   /** References that were still being saved belong to the order. False when one of them is lost. */
   async function takeArriving(inputs: PromptInputs): Promise<boolean> {
-    const arrived = await box.referencesArrived()
+    const arrived = await box.arriving.arrived()
     inputs.ownReferences = [...box.references.value]
     return arrived
   }

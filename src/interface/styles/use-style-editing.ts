@@ -4,10 +4,11 @@ import { createWaitingForms } from '#interface/base/waiting-forms.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
+import { createArrivingFiles, withArrived } from '#interface/media/arriving-files.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
-import { STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
+import { STYLE_MAX_IMAGES, STYLE_MIN_IMAGES } from '#shared/styles/style-dna.ts'
 import { isStyleInWork, type Style, styleWork } from '#shared/styles/styles.ts'
 
 interface StyleEditingOptions {
@@ -38,6 +39,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
 
   const style = shallowRef<Style | null>(null)
   const wishes = shallowRef<StyleWishes>({ picks: [], focus: '', saveAsNew: false })
+  const arriving = createArrivingFiles()
   const isEditing = ref(false)
   const { isRunning: isBusy, run } = useOneCall()
   const stage = ref<'intro' | 'pick'>('intro')
@@ -124,7 +126,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
 
   async function generate(): Promise<void> {
     const edited = isEditing.value ? style.value : null
-    if (missing.value > 0 || (isEditing.value && !edited)) return
+    if (missing.value > 0 || arriving.isAwaited.value || (isEditing.value && !edited)) return
     const { picks, focus, saveAsNew: asNew } = wishes.value
     const request = { sourceFileNames: picks, focus, locale: currentLanguage.value }
     const made = await order(() =>
@@ -159,6 +161,14 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     openWishes(style.value?.id ?? '')
     isEditing.value = true
     if (cents.value === null) void loadPrice()
+  }
+
+  /** Images that the picker is still saving. */
+  function awaitPicks(saving: Promise<string[]>, count: number): void {
+    const chosen = wishes.value
+    arriving.add(saving, count, (names) => {
+      chosen.picks = withArrived(chosen.picks, names, STYLE_MAX_IMAGES)
+    })
   }
 
   /** Nobody wants what was chosen and typed any more. */
@@ -197,6 +207,8 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     dropAttempt,
     edit,
     dropWishes,
+    awaitPicks,
+    isAwaitingPicks: arriving.isAwaited,
     reset,
   }
 }
