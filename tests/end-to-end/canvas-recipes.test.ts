@@ -104,12 +104,19 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
   await page.getByRole('button', { name: 'Suggest mockup scenes' }).click()
   await page.getByRole('checkbox', { name: 'Hero shot' }).click()
   await page.getByRole('checkbox', { name: 'Custom' }).click()
-  await page.getByPlaceholder('Describe your own mockup scene').fill('On a tram ticket')
+  const ownScene = page.getByPlaceholder('Describe your own mockup scene')
+  await ownScene.fill('On a tram ticket')
+  const answer = openRouter.hold('POST /api/v1/chat/completions')
+  await page.getByRole('button', { name: 'Enrich' }).click()
+  // Ticked meanwhile, it stays so.
+  await page.getByRole('checkbox', { name: 'In use' }).click()
+  answer()
+  await until(async () => (await ownScene.inputValue()) !== 'On a tram ticket')
   const before = orderedPrompts().length
-  await page.getByRole('button', { name: 'Run (2)' }).click()
-  await page.locator('.vue-flow__node-output img').nth(1).waitFor()
+  await page.getByRole('button', { name: 'Run (3)' }).click()
+  await page.locator('.vue-flow__node-output img').nth(2).waitFor()
   const ordered = orderedPrompts().slice(before)
-  assert.equal(ordered.length, 2)
+  assert.equal(ordered.length, 3)
   assert.ok(ordered.some((prompt) => /SCENE DIRECTION.*On a tram ticket/s.test(prompt)))
 
   await page.getByText('Pick a brand').click()
