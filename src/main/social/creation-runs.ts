@@ -2,12 +2,7 @@ import { broadcast } from '#main/core/broadcast.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { failureSentence } from '#shared/failures.ts'
-import {
-  isSocialPostBusy,
-  type SocialCreation,
-  type SocialCreationRun,
-  type SocialWish,
-} from '#shared/social/social-posts.ts'
+import { isSocialPostBusy, type SocialCreation, type SocialCreationRun } from '#shared/social/social-posts.ts'
 import { dropWait } from './open-sheet.ts'
 import { getSocialCreation, updateSocialCreation } from './social-creations.ts'
 import { requirePost } from './social-requests.ts'
@@ -37,9 +32,9 @@ export function holdPost(id: string): SocialCreation {
 }
 
 /** With the run, so that it is there when that has failed, also after a crash. */
-export function keepWish(id: string, wish: SocialWish): SocialCreation {
+export function noteOnRun(id: string, notes: Pick<SocialCreationRun, 'wish' | 'left'>): SocialCreation {
   const { run } = requirePost(id)
-  if (run) updateSocialCreation(id, { run: { ...run, wish } })
+  if (run) updateSocialCreation(id, { run: { ...run, ...notes } })
   return requirePost(id)
 }
 

@@ -29,6 +29,8 @@ export interface SocialCreationRun {
   unasked?: true
   /** The change that the user has typed, for whoever has to try again. */
   wish?: SocialWish
+  /** Formats that it hasn't reached yet, once it has reached others. */
+  left?: string[]
 }
 
 export interface SocialWish {

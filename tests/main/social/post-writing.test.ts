@@ -417,7 +417,13 @@ test('formats are changed side by side, and one that fails leaves the others cha
   const { run, layouts } = await atRest({ id })
   assert.equal(run?.error, 'The model returned an unreadable response.')
   assert.deepEqual(run.wish, { instruction: 'Warmer', allFormats: true }, 'for another try')
-  assert.equal(Object.values(layouts).filter(({ brief }) => brief?.endsWith('Warmer')).length, 2)
+  const changed = (post: Pick<SocialCreation, 'layouts'>) =>
+    Object.values(post.layouts).filter(({ brief }) => brief?.endsWith('Our loaf → Warmer')).length
+  assert.equal(changed({ layouts }), 2)
+
+  await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
+  const complete = await atRest({ id })
+  assert.deepEqual([complete.run, changed(complete), asked], [null, 3, 4], 'only the missing one is bought')
 })
 
 test('an approved post is laid out for its other formats', async () => {

@@ -6,7 +6,7 @@ import { isWaitingForPictures, type SocialCreation } from '#shared/social/social
 import { socialCutoutInstructions } from '../prompts/cutout-instructions.ts'
 import { buildSocialRefineUserPrompt } from '../prompts/refine-prompt.ts'
 import { socialRefineSystemPrompt } from '../prompts/system-prompts.ts'
-import { carryOutRun, settleParts, startRun } from '../creation-runs.ts'
+import { carryOutRun, noteOnRun, settleParts, startRun } from '../creation-runs.ts'
 import { requirePost } from '../social-requests.ts'
 import { readBrandLogoAspect } from './brand-mark.ts'
 import { presentNames, requireKey } from './create-post.ts'
@@ -39,14 +39,25 @@ export function refineSocialCreation(
   ownPictures(layout, post.brandId ? getBrand(post.brandId) : null, added)
   const started = startRun(id, 'refine', format)
   void carryOutRun(id, { label: 'refine', fallback: REFINE_FAILED }, async () => {
-    const targets = allFormats ? finishedFormats(post, format) : [format]
-    const failures = await settleParts(
-      targets.map((target) => runRefine(post, target, wish, added)),
-      REFINE_FAILED,
-    )
+    const left = new Set(allFormats ? formatsToRefine(post, format, wish) : [format])
+    const parts = [...left].map(async (target) => {
+      await runRefine(post, target, wish, added)
+      left.delete(target)
+      if (left.size > 0) noteOnRun(id, { left: [...left] })
+    })
+    const failures = await settleParts(parts, REFINE_FAILED)
     if (failures.length > 0) throw new Error(failures.join('; '))
   })
   return started
+}
+
+/** Another try of what has failed in part: the other formats are paid for, and would be changed twice. */
+function formatsToRefine(post: SocialCreation, first: string, wish: string): string[] {
+  const formats = finishedFormats(post, first)
+  const { error, wish: earlier, left = [] } = post.run ?? {}
+  const isRepeated = error && earlier?.allFormats && earlier.instruction.trim() === wish
+  const missing = formats.filter((format) => left.includes(format))
+  return isRepeated && missing.length > 0 ? missing : formats
 }
 
 export function requireFinishedLayout({ layouts }: SocialCreation, format: string) {
