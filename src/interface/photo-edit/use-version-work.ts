@@ -86,12 +86,14 @@ export function useVersionWork(
   const begun = <Work extends Orderable>(work: Work | undefined) => (work && !isDone(work) ? work : undefined)
 
   const viewedId = computed(() => viewed.value?.id ?? '')
-  const reusedFrom = computed(() => {
-    const editId = reusedEdits.get(viewedId.value)
-    return editId && begun(touchedMarks.get(reusedMarksOf(editId))) ? editId : null
-  })
+  const reusedFrom = computed(() => reusedOn(viewedId.value))
   const place = computed(() => (reusedFrom.value ? reusedMarksOf(reusedFrom.value) : viewedId.value))
   const marks = computed(() => marksAt(place.value))
+
+  function reusedOn(versionId: string): string | null {
+    const editId = reusedEdits.get(versionId)
+    return editId && begun(touchedMarks.get(reusedMarksOf(editId))) ? editId : null
+  }
 
   /** Those that nobody has touched are those of the last edit that was ordered there, unless it is completed. */
   function marksAt(where: string): Marks {
@@ -125,6 +127,8 @@ export function useVersionWork(
 
     /** The regions of the group get the file when it is there, whatever is shown by then. */
     awaitReference: (group: number, saving: Promise<string[]>): void => {
+      // The photo, from which they come until they are touched, may be closed by then.
+      touch({})
       const where = place.value
       const entry = { place: where, arrival: saving.then(([saved]) => addReference(where, group, saved)) }
       arriving.add(entry)
@@ -147,7 +151,7 @@ export function useVersionWork(
     stopReusing: () => void reusedEdits.delete(viewedId.value),
     /** Something on the version waits to be finished. */
     isBegun: (versionId: string) =>
-      reusedEdits.has(versionId) ||
+      reusedOn(versionId) !== null ||
       isMarked(marksAt(versionId)) ||
       Boolean(begun(openRecipes.get(versionId))?.id),
   }

@@ -63,6 +63,7 @@ function photo(...versions: PhotoEditVersion[]) {
   const work = useVersionWork(history, viewed)
   return {
     work,
+    close: () => (history.value = null),
     view: (id: string) => (viewedId.value = id),
     add: (made: PhotoEditVersion) =>
       (history.value = { id: 'edit', sourceFileName: '', versions: [...versions, made] }),
@@ -121,19 +122,21 @@ test('marks that are taken up again lie over those of the version, and both keep
 })
 
 test('an edit is ordered with the reference that was still being saved, or not at all', async () => {
-  const { work, view } = photo(version('e1'), version('e2'))
-  work.regions.value = [region('This mug'), { ...region('A lamp'), group: 1 }]
+  const regions = [region('This mug'), { ...region('A lamp'), group: 1 }]
+  const failed = version('e2', { parentVersionId: 'e1', regions, status: 'failed' })
+  const { work, close } = photo(version('e1'), failed)
   const upload = Promise.withResolvers<string[]>()
   work.awaitReference(0, upload.promise)
   const ordered = work.wholeMarks()
-  view('e2')
+  close()
   upload.resolve(['mug.png'])
   const references = (await ordered)?.regions.map(({ reference }) => reference)
   assert.deepEqual(references, ['mug.png', undefined])
-  view('e1')
-  work.awaitReference(1, Promise.resolve([]))
-  assert.equal(await work.wholeMarks(), null)
-  assert.equal((await work.wholeMarks())?.regions.length, 2)
+
+  const again = photo(version('e1'), failed)
+  again.work.awaitReference(1, Promise.resolve([]))
+  assert.equal(await again.work.wholeMarks(), null)
+  assert.equal((await again.work.wholeMarks())?.regions.length, 2)
 })
 
 test('an effect stays open on its version until it is applied, and its settings stay', () => {
