@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { GenerationLogEntry } from '#bridge/generation.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { bridge } from '../bridge.ts'
 
@@ -32,7 +33,7 @@ export function useGenerationLog() {
       availableModelIds.value = answer.models
     } catch (failure) {
       if (read !== latestRead) return
-      showFailure((failure instanceof Error && failure.message) || 'Failed to load log.')
+      showFailure((failure instanceof Error && failure.message) || failureSentence('settings.logs.failed'))
     } finally {
       if (read === latestRead) loading.value = false
     }

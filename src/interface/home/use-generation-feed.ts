@@ -11,6 +11,7 @@ import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { rememberFeed, seenFeed } from '#interface/generation/seen-feed.ts'
 import { startedGeneration } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 const PAGE_SIZE = 48
 /** Older images are fetched before the user reaches the top. */
@@ -95,7 +96,7 @@ export function useGenerationFeed() {
     startingOrders.value = [...startingOrders.value, placeholders]
     try {
       await refreshModelNames()
-      if (!submit.modelId) return { ok: false, error: 'Model is required.' }
+      if (!submit.modelId) return { ok: false, error: failureSentence('errors.model.required') }
       const answer = await bridge.startGenerationBatch(request)
       if (!answer.ok) return answer
       showStarted?.(startedRecords(answer.jobIds, submit, request))

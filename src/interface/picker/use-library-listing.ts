@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { MediaFileEntry, MediaListPage, MediaListPayload } from '#bridge/media.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { bridge } from '../bridge.ts'
 
 export const LIBRARY_PAGE_SIZE = 200
@@ -38,7 +39,7 @@ export function useLibraryListing(
       page.value = answer.page
       onListed?.(answer)
     } else {
-      error.value = answer.error || 'Failed to load files'
+      error.value = answer.error || failureSentence('library.failed')
     }
   }
 

@@ -41,8 +41,8 @@ export function getCustomRecipe(id: string): CustomRecipe | null {
 
 export function createCustomRecipe(payload: unknown): CustomRecipe {
   const given = isRecord(payload) ? payload : {}
-  const name = textOf(given['name']) || refuse('Name is required.')
-  const modelId = textOf(given['modelId']) || refuse('Model is required.')
+  const name = textOf(given['name']) || refuse(failureSentence('errors.recipeName'))
+  const modelId = textOf(given['modelId']) || refuse(failureSentence('errors.model.required'))
   const prompt = textOf(given['prompt']) || refuse(failureSentence('errors.promptRequired'))
   const [id, now] = [makeCustomRecipeId(), Date.now()]
   statement(
@@ -73,9 +73,9 @@ export function updateCustomRecipe(id: string, payload: unknown): CustomRecipe |
   const text = (key: 'name' | 'description' | 'prompt' | 'modelId') =>
     typeof given[key] === 'string' ? given[key].trim() : stored[key]
   const flag = (key: 'isEnabled' | 'allowUserPrompt') => ((key in given ? given[key] : stored[key]) ? 1 : 0)
-  const name = text('name') || refuse('Name is required.')
+  const name = text('name') || refuse(failureSentence('errors.recipeName'))
   const prompt = text('prompt') || refuse(failureSentence('errors.promptRequired'))
-  const modelId = text('modelId') || refuse('Model is required.')
+  const modelId = text('modelId') || refuse(failureSentence('errors.model.required'))
   statement(
     `UPDATE custom_recipes SET name = ?, description = ?, prompt = ?, model_id = ?, is_enabled = ?,
        allow_user_prompt = ?, preview_file_name = ?, input_mode = ?, user_prompt_placeholder = ?, updated_at = ?

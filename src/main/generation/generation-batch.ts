@@ -16,6 +16,7 @@ import {
   type SendCheckInput,
 } from '#main/spending/account/spend-guard.ts'
 import { characterAssetIsInternal } from '#shared/characters/characters.ts'
+import { failureSentence } from '#shared/failures.ts'
 import {
   type GenerationSource,
   normalizeGenerationSource,
@@ -177,7 +178,7 @@ function applyCharacter(
 
 function missingField({ prompt, modelId, aspectRatio }: PreparedBatchRequest): string | null {
   if (!trimmedText(prompt)) return 'Prompt is required.'
-  if (!trimmedText(modelId)) return 'Model is required.'
+  if (!trimmedText(modelId)) return failureSentence('errors.model.required')
   return trimmedText(aspectRatio) ? null : 'Aspect ratio is required.'
 }
 

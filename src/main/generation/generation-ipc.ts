@@ -6,6 +6,7 @@ import {
   isGenerationPaused,
   setGenerationPaused,
 } from '#main/spending/account/spend-guard.ts'
+import { failure } from '#shared/failures.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOG_PAGE_SIZE } from '#shared/generation/generation-rules.ts'
 import { isRecord } from '#shared/records.ts'
@@ -66,7 +67,7 @@ export function registerGenerationIpc(handle: Handle): void {
 }
 
 function found(image: GenerationRecord | null): { image: GenerationRecord } {
-  if (!image) throw new Error('Not found.')
+  if (!image) throw failure('errors.missing.picture')
   return { image }
 }
 

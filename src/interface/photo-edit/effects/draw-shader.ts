@@ -1,3 +1,4 @@
+import { failure, failureSentence } from '#shared/failures.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { runShader } from './shader-renderer.ts'
 
@@ -22,7 +23,7 @@ function copyToCanvas(
   source: OffscreenCanvas,
   context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null,
 ): void {
-  if (!context) throw new Error('Could not draw the picture.')
+  if (!context) throw failure('errors.effect.undrawn')
   const { canvas } = context
   if (canvas.width !== source.width || canvas.height !== source.height) {
     canvas.width = source.width
@@ -36,6 +37,6 @@ export async function encodeCanvas(canvas: OffscreenCanvas, options: ImageEncode
   try {
     return await canvas.convertToBlob(options)
   } catch (cause) {
-    throw new Error('Could not encode the result.', { cause })
+    throw new Error(failureSentence('errors.effect.unencoded'), { cause })
   }
 }

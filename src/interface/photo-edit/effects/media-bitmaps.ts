@@ -1,5 +1,6 @@
 import { sizeSvg } from '#shared/svg-text.ts'
 import { bridge } from '#interface/bridge.ts'
+import { failure } from '#shared/failures.ts'
 
 // Otherwise the edges of a cut-out would take in the black that usually lies under transparency.
 const MULTIPLIED: ImageBitmapOptions = { premultiplyAlpha: 'premultiply' }
@@ -34,7 +35,7 @@ async function svgToBitmap(bytes: Uint8Array, side: number): Promise<ImageBitmap
   // `decode` would wait for the next display refresh, which a minimised window never has.
   await new Promise((resolve, reject) => {
     image.addEventListener('load', resolve)
-    image.addEventListener('error', () => reject(new Error('The drawing could not be read.')))
+    image.addEventListener('error', () => reject(failure('errors.effect.unreadable')))
     image.src = `data:image/svg+xml;utf8,${encodeURIComponent(svg)}`
   })
   return createImageBitmap(image, MULTIPLIED)
@@ -44,7 +45,7 @@ async function svgToBitmap(bytes: Uint8Array, side: number): Promise<ImageBitmap
 export async function shaderPlaceholderImage(height = 1600): Promise<ImageBitmap> {
   const canvas = new OffscreenCanvas(0.75 * height, height)
   const context = canvas.getContext('2d')
-  if (!context) throw new Error('Could not draw the picture.')
+  if (!context) throw failure('errors.effect.undrawn')
   context.scale(height / 800, height / 800)
   const fill = (gradient: CanvasGradient, from: string, to: string) => {
     gradient.addColorStop(0, from)

@@ -1,4 +1,5 @@
 import { hexToRgb } from '#shared/colors.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { GRADE_BANDS } from '#shared/photo-edit/color-grade.ts'
 import {
   mixerKey,
@@ -64,7 +65,7 @@ function createContext(): ShaderContext {
     antialias: false,
     depth: false,
   })
-  if (!gl) throw new Error('WebGL2 is not available.')
+  if (!gl) throw failure('errors.effect.noGraphics')
   const context: ShaderContext = { canvas, gl, programs: new Map(), uploaded: null }
   canvas.addEventListener('webglcontextlost', (event) => {
     event.preventDefault()
@@ -110,11 +111,11 @@ function shaderProgram({ gl, programs }: ShaderContext, effect: ShaderEffectId):
 
 function compile(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader {
   const shader = gl.createShader(type)
-  if (!shader) throw new Error('Shader compile failed.')
+  if (!shader) throw failure('errors.effect.shader')
   gl.shaderSource(shader, source)
   gl.compileShader(shader)
   if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) {
-    throw new Error(gl.getShaderInfoLog(shader) || 'Shader compile failed.')
+    throw new Error(gl.getShaderInfoLog(shader) || failureSentence('errors.effect.shader'))
   }
   return shader
 }
