@@ -1,3 +1,4 @@
+import { recogniseFailure } from '../failures.ts'
 import { isFiniteNumber, isRecord, roundedOrNull } from '../records.ts'
 
 /** Every way in which a paid AI call can fail, in the order in which the interface lists them. */
@@ -70,9 +71,15 @@ const STATUS_CATEGORIES: Partial<Record<number, ErrorCategory>> = {
   524: 'timeout',
 }
 
+const DISK_FAILURES = /^errors\.(?:disk|folder)|\.media_folder_unwritable$/
+
 /** What the message says counts before the status. */
 export function classifyOpenRouterError(failure: { message?: string; status?: number }): ErrorCategory {
   const message = failure.message?.trim() ?? ''
+  const own = recogniseFailure(message)
+  if (own && DISK_FAILURES.test(own.key)) return 'write_error'
+  // Beside what was said stands a path or a name, and that may say anything.
+  if (own?.values['reason']) return classifyOpenRouterError({ ...failure, message: own.values['reason'] })
   const match = MESSAGE_PATTERNS.find(([pattern]) => pattern.test(message))
   if (match) return match[1]
   return STATUS_CATEGORIES[failure.status ?? 0] ?? 'provider_error'

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { formatOpenRouterErrorMessage } from '#main/spending/openrouter/openrouter-request-error.ts'
 import { classifyOpenRouterError, parseOpenRouterUsage } from '#shared/account/openrouter-errors.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 test('a failure gets the category that decides about a retry', () => {
   const cases: [message: string, status: number | undefined, category: string][] = [
@@ -26,6 +27,13 @@ test('a failure gets the category that decides about a retry', () => {
     ['', 500, 'provider_error'],
     ['media folder unreachable (offline)', undefined, 'write_error'],
     ['blocked for safety', 401, 'content_rejected'],
+    [failureSentence('errors.disk.failing'), undefined, 'write_error'],
+    [failureSentence('errors.folderUnreachable', { folder: '/offline' }), undefined, 'write_error'],
+    [
+      failureSentence('errors.picture.kept', { reason: 'Busy', path: '/offline' }),
+      undefined,
+      'provider_error',
+    ],
   ]
   for (const [message, status, category] of cases) {
     assert.equal(classifyOpenRouterError({ message, ...(status && { status }) }), category, message)
