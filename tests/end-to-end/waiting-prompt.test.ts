@@ -85,5 +85,7 @@ test('an enriched prompt can be taken back, and comes too late for a box that wa
   await new Promise((resolve) => setTimeout(resolve, 1500))
   assert.equal(await prompt.inputValue(), filled)
   assert.ok((await reference.count()) > 0)
+  await page.keyboard.press('Control+z')
+  await hasText(words)
   assert.deepEqual(consoleErrors, [])
 })

@@ -20,7 +20,9 @@ export function usePromptRerunIntake(box: PromptBox, focusField: () => void): vo
   watch(pendingPromptRerun, (rerun) => rerun && take(rerun), { immediate: true })
 
   function take(rerun: PromptRerun): void {
-    box.fill(rerun.prompt ?? box.text.value)
+    const { prompt = box.text.value, characterId } = rerun
+    // Text and mention come in one step, so that one Ctrl+Z brings back what was there.
+    box.fill(rerun.prompt !== undefined && characterId ? withMention(prompt, characterId) : prompt)
     if (isPromptRatio(rerun.aspectRatio)) box.aspectRatio.value = rerun.aspectRatio
     if (isGenerationAmount(rerun.generations)) box.wishes.count = rerun.generations
     box.modelId.value = trimmedText(rerun.modelId) ?? box.modelId.value
@@ -42,10 +44,13 @@ export function usePromptRerunIntake(box: PromptBox, focusField: () => void): vo
   function mentionCharacter(): void {
     if (!unmentionedCharacterId.value || activeCharacter.value?.id !== unmentionedCharacterId.value) return
     unmentionedCharacterId.value = null
-    const token = selectedToken(characterMentionKind.value)
-    if (token && findTokenRanges(box.text.value, token).length === 0) {
-      box.text.value = putMention(box.text.value, characterMentionKind.value)
-    }
+    box.text.value = withMention(box.text.value, activeCharacter.value.id)
+  }
+
+  function withMention(text: string, characterId: string): string {
+    const kind = { ...characterMentionKind.value, selectedId: characterId }
+    const token = selectedToken(kind)
+    return token && findTokenRanges(text, token).length === 0 ? putMention(text, kind) : text
   }
 }
 
