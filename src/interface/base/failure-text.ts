@@ -17,6 +17,8 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   // With the whole path behind it.
   [/^ENOENT: /, 'imageTile.missing'],
   [/unsupported image format$/, 'upload.unreadable'],
+  // A model was asked for JSON and wrote something else.
+  [/\bis not valid JSON$|^Unexpected end of JSON/, 'errors.refine.unreadable'],
   // A service that is down or overrun has nothing to say of the request.
   [/^OpenRouter request failed with status 5|^rate limit/i, 'errors.busy'],
 ]

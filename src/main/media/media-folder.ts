@@ -154,16 +154,16 @@ export async function fitToMediaLimit(
 export function describeWriteError(error: unknown, destination: string): string {
   const code = (error as NodeJS.ErrnoException | null)?.code ?? ''
   if (code === 'EACCES' || code === 'EPERM') {
-    return `No permission to write to the media folder (${dirname(destination)}).`
+    return failureSentence('errors.folder.forbidden', { folder: dirname(destination) })
   }
   return WRITE_ERRORS[code] ?? failureOf(error).error
 }
 
 const WRITE_ERRORS: Record<string, string> = {
   ENAMETOOLONG: NAME_TOO_LONG,
-  ENOSPC: 'No space left on the disk holding the media folder.',
-  EROFS: 'The media folder is on a read-only volume.',
-  EEXIST: 'A file with that name already exists.',
+  ENOSPC: failureSentence('errors.folder.full'),
+  EROFS: failureSentence('errors.folder.readOnly'),
+  EEXIST: failureSentence('errors.file.exists'),
 }
 
 export function resolveMediaFilePath(name: unknown): Promise<LibraryPathResult> {

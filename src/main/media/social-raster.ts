@@ -9,7 +9,7 @@ import { capturePage, resizePage, type PageSize } from '#desktop/page-output.ts'
 import { DEVELOPMENT_ORIGIN } from '#desktop/page-server.ts'
 import { DesktopWindow } from '#desktop/windows.ts'
 import { type PatternLogo, sanitizePatternLogo } from '#shared/brands/patterns/pattern-recipes.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { socialCanvasOf } from '#shared/social/social-canvas.ts'
 import { registeredCustomSocialFormats } from '#shared/social/social-formats.ts'
 import { SOCIAL_RENDER_MAX_WIDTH, type SocialTemplate } from '#shared/social/social-template.ts'
@@ -125,7 +125,7 @@ async function extractNow(window: DesktopWindow, svg: string): Promise<PatternLo
   const found = told(window, 'social-render:logo-result', {
     id,
     timeoutMs: MARK_TIMEOUT_MS,
-    tooLate: 'Cutting the logo symbol timed out.',
+    tooLate: failureSentence('errors.render.symbolTooLong'),
   })
   window.send('social-render:logo-job', { id, svg })
   return sanitizePatternLogo(await found)
@@ -174,7 +174,7 @@ async function openPage(window: DesktopWindow): Promise<void> {
   })
   const listening = told(window, 'social-render:mounted', {
     timeoutMs: START_TIMEOUT_MS,
-    tooLate: 'The post renderer did not start.',
+    tooLate: failureSentence('errors.render.notStarted'),
   })
   await Promise.race([Promise.all([listening, openWindow(window, `${page}#/render/social`)]), failed])
 }
@@ -183,7 +183,7 @@ async function drawn(window: DesktopWindow, job: SocialRenderJob): Promise<void>
   const ready = told(window, 'social-render:ready', {
     id: job.id,
     timeoutMs: JOB_TIMEOUT_MS,
-    tooLate: 'The post renderer timed out.',
+    tooLate: failureSentence('errors.render.tooLong'),
   })
   window.send('social-render:job', job)
   await ready

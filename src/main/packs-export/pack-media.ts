@@ -12,7 +12,7 @@ import {
   writeSvgMaster,
 } from '#main/media/media-folder.ts'
 import { sanitizeFileName, shortMediaId } from '#main/media/media-names.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { ALL_PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { MAX_MEDIA_BYTES, MAX_PACK_BYTES, MAX_PACK_FILES, type PackEntries } from './pack-archive.ts'
@@ -150,7 +150,7 @@ export function validatePackFiles(
 }
 
 function missingFile(name: string): string {
-  return `The pack is missing ${name}.`
+  return failureSentence('errors.pack.missingFile', { name })
 }
 
 /** Whether every file is an image that the media folder would take. */

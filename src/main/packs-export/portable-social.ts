@@ -1,5 +1,5 @@
 import type { PostInPack } from '#bridge/ipc-result.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { isRecord, textOrEmpty, textStart } from '#shared/records.ts'
 import { SOCIAL_CUSTOM_FORMAT_LIMITS, SOCIAL_FORMATS } from '#shared/social/social-formats.ts'
 import { sanitizeSocialLook, type SocialLook } from '#shared/social/social-look.ts'
@@ -111,7 +111,7 @@ function readPost(value: unknown, known: KnownKeys): PortablePost {
     (look === null && givenLook !== null) ||
     !(folderKey === null || (typeof folderKey === 'string' && known.folders.has(folderKey)))
   ) {
-    throw new UnfitPost('The pack has an invalid post.', {
+    throw new UnfitPost(failureSentence('errors.pack.post'), {
       name: textStart(textOrEmpty(name), MAX_NAME_LENGTH),
     })
   }
@@ -144,10 +144,10 @@ function complaintAboutLayout(layout: unknown, key: string, { formats }: KnownKe
     (format === undefined || format === key) &&
     (pendingSlots === undefined || isList(pendingSlots, 0)) &&
     (pool === undefined || (isList(pool, SOCIAL_POOL_MAX) && pool.every(isPoolEntry)))
-  if (!isValid) return 'The pack has an invalid layout.'
+  if (!isValid) return failureSentence('errors.pack.layout')
   const pinned = layers.filter(({ type }) => type === 'image').map(({ fileName }) => fileName)
   const isSafe = pinned.every((name) => name === undefined || isSafeMediaName(textOrEmpty(name)))
-  return isSafe ? null : 'The pack has an unsafe image name.'
+  return isSafe ? null : failureSentence('errors.pack.unsafeImage')
 }
 
 /** The one fault that a post of this studio can have, and that people can mend. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import {
   isRecord,
   parseJsonOrNull,
@@ -152,7 +152,7 @@ export function duplicateSocialCreation(source: SocialCreation, newName: string)
 /** Pictures that are being drawn land in the original alone: a copy would wait for ever. */
 export function withoutPendingPictures(layout: SocialTemplate): SocialTemplate {
   if (!layout.pendingSlots) return layout
-  return { ...layout, pendingError: layout.pendingError ?? 'This picture was never finished.' }
+  return { ...layout, pendingError: layout.pendingError ?? failureSentence('errors.post.pictureUnfinished') }
 }
 
 export function deleteSocialCreation(id: string): boolean {

@@ -139,7 +139,7 @@ export async function adaptFormat(
     logoAspect,
     grid: post.layouts[format]?.layoutGrid ?? approved.layoutGrid,
     keepsGrid: true,
-    whenEmpty: 'The model returned an empty layout.',
+    whenEmpty: failureSentence('errors.post.noLayout'),
     pictures,
     complete: (layout) => ({
       ...withOpenPictures(layout, approved),

@@ -1,4 +1,5 @@
 import type { Brand } from '#shared/brands/brands.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
 import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
@@ -86,7 +87,7 @@ async function writeFirstLayout(
     brand,
     logoAspect,
     needsPicture: pool.length > 0,
-    whenEmpty: 'The model returned an empty layout.',
+    whenEmpty: failureSentence('errors.post.noLayout'),
     pictures: { pool, own: pool.length },
     cutsOut: true,
     complete: (written) => ({

@@ -124,7 +124,7 @@ export async function runRefine(
     brand,
     logoAspect,
     grid: previous.layoutGrid,
-    whenEmpty: 'The model returned a post with nothing in it.',
+    whenEmpty: failureSentence('errors.post.emptied'),
     pictures,
     cutsOut: true,
     complete: (refined) => carrySocialTemplateIdentity(previous, refined, instruction),

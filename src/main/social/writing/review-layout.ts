@@ -2,6 +2,7 @@ import { getBrand } from '#main/brands/brand-store.ts'
 import { PaidCallError } from '#main/core/paid-call-error.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -148,7 +149,7 @@ async function askReviewer({ post, brand, format, layout, pictures }: ReviewRequ
     logoAspect,
     grid: layoutGrid,
     keepsGrid: true,
-    whenEmpty: 'The review left nothing of the post.',
+    whenEmpty: failureSentence('errors.post.emptyReview'),
     pictures,
     complete: (mended) => carrySocialTemplateIdentity(previous, mended, ''),
   })

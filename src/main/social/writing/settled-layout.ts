@@ -1,4 +1,5 @@
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import {
   materializeSocialTemplatePins,
   socialBrandImagePool,
@@ -43,13 +44,15 @@ export function ownPictures(
   const shown = socialImageLayers({ layers }).map(({ slot }) => slot + 1)
   const own = pool.slice(0, Math.max(readyPool(layout).length, ...shown))
   const all = [...own, ...added.filter((fileName) => !own.includes(fileName))]
-  if (all.length > SOCIAL_POOL_MAX) throw new Error(noRoomFor(added.length, SOCIAL_POOL_MAX - own.length))
+  if (all.length > SOCIAL_POOL_MAX) throw noRoomFor(added.length, SOCIAL_POOL_MAX - own.length)
   return all
 }
 
-function noRoomFor(wanted: number, free: number): string {
-  const room = free > 0 ? `there is room for ${free} more` : 'there is no room for more'
-  return `A post can hold ${SOCIAL_POOL_MAX} pictures, and ${room}. You chose ${wanted}.`
+function noRoomFor(count: number, free: number): Error {
+  const values = { max: SOCIAL_POOL_MAX, count }
+  return free > 0
+    ? failure('errors.post.roomFor', { ...values, free })
+    : failure('errors.post.noRoom', values)
 }
 
 /**
