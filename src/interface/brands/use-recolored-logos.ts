@@ -12,6 +12,7 @@ import {
 import { optionalBridge } from '../bridge.ts'
 import { logoSvgDataUrl } from './brand-logo-display.ts'
 import { mediaUrl } from '#interface/media/media-urls.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 interface LogoMaster {
   /** Black on white, whatever colours the logo has now. */
@@ -36,7 +37,7 @@ export async function recolorLogo(request: {
 }): Promise<IpcResult> {
   const { fileName } = request
   if (isUploadedLogoFile(fileName)) {
-    return { ok: false, error: "The brand's own logo is kept as supplied." }
+    return { ok: false, error: failureSentence('errors.logo.own') }
   }
   if (!optionalBridge.recolorSvg) return { ok: false, error: 'The bridge is unavailable.' }
   const answer = await optionalBridge.recolorSvg(request)

@@ -177,7 +177,7 @@ function applyCharacter(
 }
 
 function missingField({ prompt, modelId, aspectRatio }: PreparedBatchRequest): string | null {
-  if (!trimmedText(prompt)) return 'Prompt is required.'
+  if (!trimmedText(prompt)) return failureSentence('errors.promptRequired')
   if (!trimmedText(modelId)) return failureSentence('errors.model.required')
   return trimmedText(aspectRatio) ? null : 'Aspect ratio is required.'
 }

@@ -14,7 +14,7 @@ export function registerMockupIpc(handle: Handle): void {
         const fileName = text('fileName')
         if (!fileName) throw failure('errors.mockup.imageRequired')
         const modelId = text('modelId')
-        if (!modelId) throw new Error('Mockup analyzer task is not configured.')
+        if (!modelId) throw failure('errors.mockup.noAnalyzer')
         const suggestions = await analyzeMockup({
           fileName,
           modelId,

@@ -1,4 +1,4 @@
-import { failureSentence } from '#shared/failures.ts'
+import { failureSentence } from '../failures.ts'
 import type { ArchetypeScore, BrandSliders, ImageryStyle, TypographyStyle } from './brand-archetypes.ts'
 import type { BrandColor, PreferredColor } from './brand-colors.ts'
 import type { AgeRange, BrandLogoVariants, IllustrationSystem } from './brand-fields.ts'

@@ -1,4 +1,4 @@
-import { failure } from '#shared/failures.ts'
+import { failure } from '../failures.ts'
 import { shortMentionName } from '../prompt/mention-name.ts'
 import { isRecord, textStart } from '../records.ts'
 import {

@@ -1,4 +1,4 @@
-import { failureSentence } from '#shared/failures.ts'
+import { failureSentence } from '../failures.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 /** Task key of every paid call that a character needs. */

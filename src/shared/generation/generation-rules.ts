@@ -1,4 +1,4 @@
-import { failureSentence } from '#shared/failures.ts'
+import { failureSentence } from '../failures.ts'
 import { parameterValues, type SupportedParameters } from '#shared/maker/admin-models.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 

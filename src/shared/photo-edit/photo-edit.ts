@@ -1,4 +1,4 @@
-import { failure } from '#shared/failures.ts'
+import { failure } from '../failures.ts'
 import { type AdminModel, referenceLimit } from '../maker/admin-models.ts'
 import { PICTURE_KINDS } from '../media/picture-kinds.ts'
 import { isFiniteNumber, isRecord, textStart, trimmedText } from '../records.ts'
@@ -123,7 +123,7 @@ export function photoEditCanvasSize(
 export function normalizePhotoEditRegions(value: unknown, frame: PhotoEditFrame | null): PhotoEditRegion[] {
   const fewest = frame?.fill ? 0 : 1
   if (!Array.isArray(value) || value.length < fewest || value.length > PHOTO_EDIT_MAX_REGIONS) {
-    throw new Error(frame ? 'Select the empty space to fill.' : 'Invalid region count.')
+    throw frame ? failure('errors.photo.emptySpace') : new Error('Invalid region count.')
   }
   const regions = value.map(readRegion)
   return regions.map(({ x, y, w, h, points, group }) => {

@@ -1,3 +1,4 @@
+import { failure } from '../failures.ts'
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
 import { isRecord, parseJsonOrNull } from '../records.ts'
@@ -120,7 +121,7 @@ export function assembleEnrichedPrompt(reply: string, options: { transparentBg: 
   const keeps = (label: string) => !options.transparentBg || !isSurroundings(label)
   const parsed = parseReply(text)
   if (parsed) return assembleReply(parsed, keeps)
-  if (text.startsWith('{')) throw new Error('The enrichment reply was incomplete. Try again.')
+  if (text.startsWith('{')) throw failure('errors.enrichment')
   return assemblePlainText(text, keeps)
 }
 

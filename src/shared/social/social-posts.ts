@@ -1,4 +1,4 @@
-import { failureSentence } from '#shared/failures.ts'
+import { failureSentence } from '../failures.ts'
 import { isRecord, trimmedText } from '../records.ts'
 import type { SocialLook } from './social-look.ts'
 import { sanitizeSocialTemplate } from './social-sanitizer.ts'

@@ -8,7 +8,7 @@ import {
   runChatCompletion,
 } from '#main/spending/openrouter/chat-completion.ts'
 import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
 
@@ -117,6 +117,6 @@ function endsTheWalk(call: Extract<PaidCallResult, { ok: false }>): boolean {
 
 function emptyAnswerError(completion: ChatCompletionResult | null): string {
   return completion?.finishReason === 'length'
-    ? 'The model used its entire token budget without returning an answer (finish_reason: length).'
+    ? failureSentence('errors.tokenBudget')
     : OPENROUTER_EMPTY_RESPONSE
 }
