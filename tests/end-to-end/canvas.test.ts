@@ -74,6 +74,42 @@ test('a prompt on three models asks before it spends, and goes on while nobody l
   assert.deepEqual(await page.evaluate(nodesOverOthers), [])
 })
 
+test('a run that waited for a picture asks on its own canvas, whatever page is open by then', async () => {
+  const finish = services.openRouter.hold(IMAGES_ROUTE)
+  const id = await page.evaluate(async (document) => {
+    const { appBridge } = window
+    const request = { prompt: 'A pond', modelId: document.model, aspectRatio: '1:1', count: 1 }
+    const started = await appBridge.startGenerationBatch({ ...request, outputFormat: 'jpg' })
+    const coming = { status: 'processing', imageId: started.ok ? started.jobIds[0] : null }
+    const parts = document.nodes.map((node) =>
+      node.type === 'output' ? { ...node, data: { ...request, ...coming } } : node,
+    )
+    const answer = await appBridge.createOrchestration({ ...document, nodes: parts })
+    return answer.ok ? answer.orchestration.id : 0
+  }, twoPonds())
+  const openCanvas = () => page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
+  await openCanvas()
+  await page.getByRole('button', { name: 'Run this' }).click()
+  await page.getByRole('link', { name: 'Styles' }).click()
+  await nodes('prompt').waitFor({ state: 'detached' })
+  const earlier = orders().length
+  finish()
+  await until(async () => {
+    const stored = await page.evaluate((canvasId) => window.appBridge.getOrchestration(canvasId), id)
+    return JSON.stringify(stored).includes('"status":"completed"')
+  })
+  assert.equal(await page.getByRole('dialog').count(), 0)
+  const question = page.getByRole('dialog', { name: 'Run 2 generations?' })
+  await openCanvas()
+  await question.waitFor()
+  await page.goBack()
+  await question.waitFor({ state: 'detached' })
+  await openCanvas()
+  assert.equal(orders().length, earlier)
+  await question.getByRole('button', { name: 'Run' }).click()
+  await until(() => orders().length === earlier + 2)
+})
+
 test('what the palette adds lies on nothing else, and is seen', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()
@@ -202,6 +238,30 @@ function threeModels() {
     edges: [
       ...MODELS.map((model) => line(model, 'settings-out', 'splitter', 'split-in')),
       line('splitter', 'split-out', 'prompt', 'settings-in'),
+    ],
+  }
+}
+
+/** A prompt makes an image of each picture that a splitter hands it: one is there, one is still being made. */
+function twoPonds() {
+  const [model = ''] = MODELS
+  const pond = { id: 'pond', type: 'image', position: { x: 0, y: 0 }, data: { fileNames: ['gen-1.jpg'] } }
+  const line = (source: string, sourceHandle: string, target: string, targetHandle: string) => {
+    return { id: `${source}-${target}`, source, sourceHandle, target, targetHandle }
+  }
+  return {
+    model,
+    globals: { model },
+    nodes: [
+      pond,
+      { id: 'coming', type: 'output', position: { x: 0, y: 400 }, data: {} },
+      { id: 'fan', type: 'splitter', position: { x: 400, y: 300 }, data: {} },
+      { id: 'prompt', type: 'prompt', position: { x: 620, y: 200 }, data: { prompt: 'In snow' } },
+    ],
+    edges: [
+      line('pond', 'image-out', 'fan', 'split-in'),
+      line('coming', 'image-out', 'fan', 'split-in'),
+      line('fan', 'split-out', 'prompt', 'image-in'),
     ],
   }
 }

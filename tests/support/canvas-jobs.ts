@@ -124,7 +124,8 @@ globalThis.fetch = (async (address: string) =>
 /** What needs a window: effects are drawn on a graphics card, and questions are asked in a dialog. */
 const WITHOUT_WINDOW: Record<string, string> = {
   'shader-results.ts': 'export const saveShaderResult = async (file, { id }) => `${id}-${file}`',
-  'launch-confirmation.ts': 'export const confirmLaunch = (launch) => globalThis.askBeforeLaunch(launch)',
+  'launch-confirmation.ts':
+    'export const confirmLaunch = (_canvas, _nodeId, launch) => globalThis.askBeforeLaunch(launch)',
 }
 registerHooks({
   load: (url, context, next) => {

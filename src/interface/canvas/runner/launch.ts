@@ -80,7 +80,11 @@ function isFree(canvas: LivingCanvas, nodeId: string): boolean {
 }
 
 function ask(canvas: LivingCanvas, nodeId: string, { runs, cents }: Launch): Promise<boolean> {
-  return confirmLaunch({ count: runs, cents, chain: computeChainDepth(canvas, nodeId) > 1 })
+  return confirmLaunch(canvas, nodeId, {
+    count: runs,
+    cents,
+    chain: computeChainDepth(canvas, nodeId) > 1,
+  })
 }
 
 /** More images that cost nothing are no news. */
