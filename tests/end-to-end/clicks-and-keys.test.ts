@@ -58,3 +58,18 @@ test('a button that has become another one is pressed once by a double click, an
   const answer = await page.evaluate(() => window.appBridge.listCharacters())
   assert.deepEqual(answer.ok && answer.characters, [])
 })
+
+test('details and their question go with the page that they came from', async () => {
+  await page.evaluate(() => (location.hash = '#/library'))
+  await row('gen-8.jpg').click()
+  await details.getByRole('button', { name: 'Delete forever' }).click()
+  const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  await question.waitFor()
+  await page.evaluate(() => (location.hash = '#/'))
+  await question.waitFor({ state: 'detached' })
+  await details.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Open image details' }).last().click()
+  await details.waitFor()
+  assert.equal(await question.count(), 0)
+  assert.equal(isOnDisk('gen-8.jpg'), true)
+})

@@ -14,7 +14,6 @@ interface Press {
   name: string | null
   /** The page, a dialog, a menu: what stands in the window by itself. */
   sheet: Element | null
-  event: MouseEvent
 }
 
 /**
@@ -23,6 +22,7 @@ interface Press {
  */
 export function ignoreStraySecondClicks(): void {
   let first: Press | null = null
+  let last: MouseEvent | null = null
   let held: PointerEvent | null = null
   let isStray = false
 
@@ -34,11 +34,12 @@ export function ignoreStraySecondClicks(): void {
     if (!event.isTrusted) return
     isStray = false
     held = null
-    if (event.pointerType === 'touch' || !first || !isNear(first.event, event) || !wouldStray(event)) return
+    if (event.pointerType === 'touch' || !last || !isNear(last, event) || !wouldStray(event)) return
     held = event
     event.stopImmediatePropagation()
   })
   listen('mousedown', (event) => {
+    last = event
     isStray = event.detail > 1 && wouldStray(event)
     if (isStray) return stop(event)
     if (event.detail < 2) first = pressOf(event)
@@ -79,7 +80,7 @@ function pressOf(event: MouseEvent): Press | null {
   const { target } = event
   if (!(target instanceof Element)) return null
   const control = target.closest(CONTROL)
-  return { target, control, name: nameOf(control), sheet: sheetOf(target), event }
+  return { target, control, name: nameOf(control), sheet: sheetOf(target) }
 }
 
 function isSameThing(first: Press, target: Element): boolean {
