@@ -218,9 +218,11 @@ export function usePostForm(brands: () => readonly Brand[]) {
     void arrival.finally(() => arriving.delete(arrival))
   }
 
-  /** False when one of them couldn't be kept: its notice tells which. */
+  /** False when one of them couldn't be kept, of which its notice tells, or when the form is for another post by then. */
   async function picturesArrived(): Promise<boolean> {
-    return (await Promise.all(arriving)).every(Boolean)
+    const asked = turn
+    const kept = await Promise.all(arriving)
+    return asked === turn && kept.every(Boolean)
   }
 
   /** They keep the order of the catalogue, and one always stays. */
