@@ -16,6 +16,7 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   [/^terminated\b|^socket hang up|^other side closed|\bECONNRESET\b/, 'errors.connectionLost'],
   // With the whole path behind it.
   [/^ENOENT: /, 'imageTile.missing'],
+  [/^E[A-Z]{3,}: /, 'errors.disk.failing'],
   [/unsupported image format$/, 'upload.unreadable'],
   // A model was asked for JSON and wrote something else.
   [/\bis not valid JSON$|^Unexpected end of JSON/, 'errors.refine.unreadable'],

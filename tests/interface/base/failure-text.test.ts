@@ -17,6 +17,7 @@ test('a failure is told in the words of the studio where it has some', () => {
     [`Own words; ${failureSentence('errors.post.layoutFailed')}`, 'Own words; errors.post.layoutFailed'],
     ['maker/model-1: OpenRouter request failed with status 502', 'errors.busy'],
     ['fetch failed (ECONNREFUSED)', 'errors.noConnection'],
+    ["ENOTDIR: not a directory, scandir '/a'", 'errors.disk.failing'],
     ['Refused by the safety system', 'Refused by the safety system'],
     ['', 'common.error'],
   ]
