@@ -35,7 +35,7 @@ export interface GenerationBatchRequest {
   userPrompt?: string | null
   taskKey?: string | null
   taskLabel?: string | null
-  /** Tells equal requests of one launch apart. Only the guard against double orders reads it. */
+  /** Tells equal requests apart that each mean images of their own. Only the guard against double orders reads it. */
   repetition?: number
 }
 

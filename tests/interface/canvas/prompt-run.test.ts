@@ -125,18 +125,10 @@ test('every settings entry, repetition and picture gives an image of its own, at
   assert.deepEqual([outputsOf(canvas).length, promptOf(canvas).isGenerating], [12, true])
   const results = await run
   assert.equal(new Set(results.map(({ fileName }) => fileName)).size, 12)
-  assert.equal(new Set(ordered.map((request) => JSON.stringify(request))).size, 12)
-  assert.deepEqual(
-    ordered
-      .filter(({ referenceFileNames }) => referenceFileNames?.[0] === 'a.png')
-      .map(({ modelId, repetition }) => [modelId, repetition]),
-    [
-      ['cheap', undefined],
-      ['cheap', 1],
-      ['cheap', 2],
-      ['fine', undefined],
-    ],
-  )
+  // The same once more, a moment later.
+  await runPrompt(canvas, 'prompt')
+  assert.equal(new Set(ordered.map((request) => JSON.stringify(request))).size, 24)
+  assert.equal(ordered.filter(({ modelId }) => modelId === 'cheap').length, 18)
   assert(outputsOf(canvas).every(({ status, fileName }) => status === 'completed' && fileName))
   assert.equal(promptOf(canvas).isGenerating, false)
 })

@@ -4,13 +4,12 @@ import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
-import { bridge } from '../../bridge.ts'
 import { ensureTitle } from '../canvas-title.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { picturesArrive } from './awaited-pictures.ts'
 import { type FlattenedFiles, flattenSvgInputs } from './flatten-vectors.ts'
 import { gatherRunContext } from './run-context.ts'
-import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+import { createOutputNode, failOutput, followOutput, orderImage, type RunResult } from './run-outputs.ts'
 import { type PlannedRun, planRuns } from './run-plan.ts'
 import { type RunContext, runRequest } from './run-request.ts'
 
@@ -100,7 +99,6 @@ async function makeImages(
   }
   const wired = imageInputFiles(canvas, node.id)
   const asPicture = (name: string | null) => (name && flattened.get(name)) || name
-  const countEqual = createEqualCounter()
   const results = await Promise.all(
     outputs.map(({ settings, fanImage, output }) => {
       const request = runRequest({
@@ -111,25 +109,10 @@ async function makeImages(
         context,
         orchestrationId: canvas.id,
       })
-      const repetition = countEqual(request)
-      return startPlannedGeneration(canvas, node, output, {
-        ...request,
-        ...(repetition > 0 && { repetition }),
-      })
+      return startPlannedGeneration(canvas, node, output, request)
     }),
   )
   return results.filter((result) => result !== null)
-}
-
-/** How many equal requests came before: each gives its own picture, while a repeated click still finds the first ones. */
-function createEqualCounter(): (request: GenerationBatchRequest) => number {
-  const seen = new Map<string, number>()
-  return (request) => {
-    const text = JSON.stringify(request)
-    const earlier = seen.get(text) ?? 0
-    seen.set(text, earlier + 1)
-    return earlier
-  }
 }
 
 async function startPlannedGeneration(
@@ -145,7 +128,7 @@ async function startPlannedGeneration(
     return failOutput(canvas, output, failureSentence('errors.generationsPaused'))
   }
   try {
-    const answer = await bridge.startGenerationBatch(request)
+    const answer = await orderImage(request)
     if (!answer.ok) return failOutput(canvas, output, answer.error)
     const [jobId] = answer.jobIds
     if (!jobId) return failOutput(canvas, output, failureSentence('errors.noJobId'))

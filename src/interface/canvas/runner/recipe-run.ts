@@ -15,7 +15,7 @@ import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipe
 import type { RecipeOption } from './recipe-request.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
 import { flattenSvgInputs } from './flatten-vectors.ts'
-import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+import { createOutputNode, failOutput, followOutput, orderImage, type RunResult } from './run-outputs.ts'
 
 export interface RecipeOrder {
   recipe: CanvasRecipe
@@ -174,7 +174,7 @@ async function startRecipeGeneration(
   const task = recipeTaskFor(recipe.tasks, modelId)
   const taskLabel = task && localizedRecipeText(task.label)
   try {
-    const answer = await bridge.startGenerationBatch({
+    const answer = await orderImage({
       prompt,
       enriched: node.data.enriched === true,
       ownReferenceCount: refs.length,

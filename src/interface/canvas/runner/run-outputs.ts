@@ -1,3 +1,4 @@
+import type { GenerationBatchRequest, GenerationBatchResult } from '#bridge/generation.ts'
 import { type CanvasNode, type CanvasNodeData, nodeFiles, type NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { PortId } from '#shared/canvas/node-ports.ts'
 import { failureSentence } from '#shared/failures.ts'
@@ -5,6 +6,7 @@ import type { GenerationRecord, GenerationStatus } from '#shared/generation/gene
 import { LOCAL_JOB_POLL_ATTEMPTS } from '#shared/generation/generation-rules.ts'
 import type { GenerationSeed } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
+import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge } from '../new-elements.ts'
 import { resultPlace } from '../rules/result-places.ts'
@@ -41,6 +43,17 @@ export function createOutputNode(
     edges: [newEdge(source.id, sourcePort, id, 'output-in')],
   })
   return output as Output
+}
+
+let orders = Date.now()
+
+/**
+ * Every launch means images of its own, also when it asks for the same a moment later: elsewhere that is taken for a
+ * double click, which here the rest after a launch catches.
+ */
+export function orderImage(request: GenerationBatchRequest): Promise<GenerationBatchResult> {
+  orders += 1
+  return bridge.startGenerationBatch({ ...request, repetition: orders })
 }
 
 export function failOutput(canvas: LivingCanvas, output: Output, error: string): RunResult {
