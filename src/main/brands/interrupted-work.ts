@@ -119,7 +119,9 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
     })
   }
   if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
-  if (!isBack && (images.length === 0 || (step && step !== 'moodboard_generating'))) {
+  // The pictures of a brand that is built anew are the old ones until then.
+  const isBoardPlanned = step === 'moodboard_generating' && build?.moodboardPlanned !== false
+  if (!isBack && (images.length === 0 || (step && !isBoardPlanned))) {
     setBrandStatus(id, 'error', BRAND_WORK_LOST_ERROR)
   } else {
     // Its tile shows the earlier picture again, and so not that the redo was lost.

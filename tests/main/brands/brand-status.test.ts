@@ -91,6 +91,10 @@ test('after a crash every brand is settled in silence, and what was lost says so
   failOrphanedBrandWork()
   const drawing = brandAtWork('images_pending', images('processing', 'completed'))
   const building = brandAtWork('generating', [], buildState('identity_generating'))
+  const anew = brandAtWork('generating', images('completed'), {
+    ...buildState('moodboard_generating'),
+    moodboardPlanned: false,
+  })
   const choosing = brandAtWork('generating', images('completed'), buildState('logo_review', 'processing'))
   const finished = brandAtWork('done', images('completed'), buildState('complete', 'processing'))
   const damaged = brandAtWork('images_pending', images('completed'))
@@ -122,6 +126,7 @@ test('after a crash every brand is settled in silence, and what was lost says so
     ],
   )
   assert.deepEqual(state(building), ['error', lost, 'error', 'identity_generating', undefined])
+  assert.deepEqual(state(anew), ['error', lost, 'error', 'moodboard_generating', undefined])
   assert.deepEqual(state(choosing), ['done', null, 'logo_review', undefined, lost])
   assert.deepEqual(state(finished), ['done', null, 'complete', undefined, lost])
   assert.equal(getBrand(damaged)?.status, 'done')
