@@ -126,6 +126,15 @@ test('what the palette adds lies on nothing else, and is seen', async () => {
   }
 })
 
+test('a double click on “Duplicate” makes one copy', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  await nodes('prompt').hover()
+  await nodes('prompt').getByRole('button', { name: 'Duplicate' }).dblclick()
+  await nodes('prompt').nth(1).waitFor()
+  assert.equal(await nodes('prompt').count(), 2)
+})
+
 test('keys remove a node only when it has the focus itself, and take back nothing that was typed elsewhere', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()
