@@ -107,11 +107,16 @@ test('the window follows an assistant to its brand, and nobody loses what they t
     return (facts['brand'] as { id: string }).id
   }
 
+  // Somebody thinks in the middle of a sentence: what they type next belongs to it, however long it took.
   await page.getByRole('textbox').first().pressSequentially('A fox in')
   const moss = await startBrand('Moss')
+  const showIt = page.getByRole('button', { name: 'Show it' })
+  await showIt.waitFor()
   await page.keyboard.type(' the snow')
+  await showIt.click()
   await page.waitForURL(`**/brands/${moss}`)
   await page.getByLabel('Company description').fill('In my own words')
+  await page.getByLabel('Company description').blur()
   await assistant.call('save_brand_brief', { brandId: moss, industry: 'Gardening' })
   await page.getByText('Slide toward the words that fit.').waitFor()
   await page.getByRole('button', { name: '2. Brief' }).click()
@@ -125,7 +130,7 @@ test('the window follows an assistant to its brand, and nobody loses what they t
   const fern = await startBrand('Fern')
   await page.getByText('Your assistant is working on a brand.').first().waitFor()
   assert.equal(await page.getByLabel('Company description').inputValue(), 'Half a thought')
-  await page.getByRole('button', { name: 'Show it' }).click()
+  await showIt.click()
   await page.waitForURL(`**/brands/${fern}`)
   await page.evaluate(() => (location.hash = '#/brands/new'))
   await until(async () => (await page.getByLabel('Company description').inputValue()) === 'Half a thought')

@@ -4,13 +4,13 @@ import { isPopupOpen } from '#interface/base/use-escape.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { textWouldBeLost, typingPaused } from './typed-text.ts'
+import { isStillWriting, textWouldBeLost, typingPaused } from './typed-text.ts'
 
 const NOTICE_ID = 'assistant-at-brand'
 
 /**
- * Leads the window to the brand that an assistant works on, unless somebody would lose what they are typing, or has a
- * question, a menu or a list open.
+ * Leads the window to the brand that an assistant works on, unless somebody is writing or would lose what they have
+ * written, or has a question, a menu or a list open.
  */
 export function followAssistant(): (() => void) | undefined {
   const router = useRouter()
@@ -30,7 +30,7 @@ export function followAssistant(): (() => void) | undefined {
     const request = ++latest
     await typingPaused()
     if (request !== latest) return
-    if (!textWouldBeLost() && !isPopupOpen()) return open(id, focus)
+    if (!isStillWriting() && !textWouldBeLost() && !isPopupOpen()) return open(id, focus)
     toast.add({
       id: NOTICE_ID,
       title: translate('brands.toast.assistantAtBrand'),

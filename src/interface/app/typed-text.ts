@@ -33,6 +33,15 @@ export function textWouldBeLost(): boolean {
   )
 }
 
+/** Whether the next letter would go into words that somebody has begun: no pause is long enough to think in. */
+export function isStillWriting(): boolean {
+  const field = document.activeElement
+  const isField = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
+  return (
+    document.hasFocus() && isField && written.has(field) && isTextInput(field) && field.value.trim() !== ''
+  )
+}
+
 function isTextInput(field: HTMLInputElement | HTMLTextAreaElement): boolean {
   return !['checkbox', 'radio', 'range', 'color', 'file'].includes(field.type)
 }
