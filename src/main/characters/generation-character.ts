@@ -3,6 +3,7 @@ import {
   applyCharacterContext,
   characterReference,
   findCharacterMentions,
+  isNamedIn,
 } from '#shared/characters/character-rules.ts'
 import { failure } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
@@ -20,7 +21,9 @@ export function resolveGenerationCharacter<Request extends CharacterRequest>(req
     return request
   }
   if (mentioned && mentioned !== selected) {
-    throw failure('errors.character.conflict')
+    // The prompt box has written the name of the selected one into the sentence.
+    const areBothNamed = isNamedIn(textOrEmpty(prompt), selected.name)
+    throw failure(areBothNamed ? 'errors.character.onePerScene' : 'errors.character.conflict')
   }
   const reference = characterReference(selected)
   if (!reference) throw failure('errors.character.noSheets')

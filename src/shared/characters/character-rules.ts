@@ -177,9 +177,17 @@ export function spellOutCharacters(prompt: string, characters: readonly { name: 
 export function mentionCharacters(text: string, characters: readonly { name: string }[]): string {
   return characters.reduceRight((written, { name }) => {
     if (findCharacterMentions(written, [{ name }]).length > 0) return written
-    const named = new RegExp(`(?<![\\p{L}\\p{N}_@-])${name}(?![\\p{L}\\p{N}_-])`, 'iu')
-    return named.test(written) ? written.replace(named, `@${name}`) : `@${name} ${written}`
+    return isNamedIn(written, name) ? written.replace(plainName(name), `@${name}`) : `@${name} ${written}`
   }, text)
+}
+
+/** Whether the text speaks of somebody without an at sign. */
+export function isNamedIn(text: string, name: string): boolean {
+  return plainName(name).test(text)
+}
+
+function plainName(name: string): RegExp {
+  return new RegExp(`(?<![\\p{L}\\p{N}_@-])${name}(?![\\p{L}\\p{N}_-])`, 'iu')
 }
 
 function findNamed<Named extends { name: string }>(

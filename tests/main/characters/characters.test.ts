@@ -239,6 +239,8 @@ test('a generation gets the character that is chosen or mentioned', async () => 
   store.create({ name: 'Finn' })
   const refusals: [request: { prompt: string; characterId?: string }, message: string][] = [
     [{ prompt: '@Edith and @Finn' }, 'Use one character per scene for now.'],
+    // As the prompt box sends it: the chosen one is called by name, the other one still mentioned.
+    [{ prompt: 'Edith and @Finn', characterId: id }, 'Use one character per scene for now.'],
     [
       { prompt: '@Finn', characterId: id },
       'The selected character conflicts with the mention in the prompt.',
