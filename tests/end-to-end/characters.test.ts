@@ -140,11 +140,16 @@ test('a person whose picture failed is described anew, and finished by trying ag
   await button('Use character').waitFor()
   await button('Edit').click()
 
-  // A change that nobody draws can be given up.
+  // A change that nobody draws takes nothing from the person, and can be given up.
   await drawer.getByLabel('What should change?').fill('green hair')
   openRouter.answerOnce(IMAGES, refusal(400, 'Refused by the safety system'))
   await button('Apply changes').click()
   await drawer.getByRole('alert').getByText('safety system').waitFor()
+  await button('Use character').click()
+  const prompt = page.getByPlaceholder('What do you want to create?')
+  await until(async () => (await prompt.inputValue()).startsWith('@character-Benno '))
+  await page.getByRole('link', { name: 'Characters' }).click()
+  await card.getByRole('button', { name: 'Benno', exact: true }).click()
   await button('Restore').click()
   await button('Use character').waitFor()
   assert.deepEqual(consoleErrors, [])
