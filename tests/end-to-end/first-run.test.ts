@@ -53,6 +53,15 @@ test('a new user gets from the first screen to a working key and the balance, on
   await press('Zapisz i zacznij')
 
   await page.getByRole('link', { name: 'Otwórz ustawienia API' }).getByText('Saldo nieznane').waitFor()
+  // Only the start page has a prompt box that other things keep clear of.
+  const fromBottom = () =>
+    page
+      .getByRole('region', { name: 'statystyk' })
+      .evaluate((question) => innerHeight - question.getBoundingClientRect().bottom)
+  assert.ok((await fromBottom()) > 100)
+  await page.getByRole('link', { name: 'Biblioteka' }).click()
+  await page.getByRole('heading', { name: 'Biblioteka' }).waitFor()
+  assert.ok((await fromBottom()) < 100)
   await press('Nie tym razem')
   await first.close()
 
