@@ -1,12 +1,12 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
+import { keptTable } from '#interface/base/kept-table.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { trimmedText } from '#shared/records.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { keptTable } from './kept-table.ts'
 import { usePhotoNotices } from './use-photo-notices.ts'
 import { isMarkedEdit, useVersionWork } from './use-version-work.ts'
 
@@ -15,7 +15,7 @@ const POLL_MS = 1500
 // The open photo outlives a visit to another page.
 const history = shallowRef<PhotoEditHistory | null>(null)
 /** By photo, the version that was chosen last. */
-const viewedIds = keptTable('viewed', trimmedText)
+const viewedIds = keptTable('photoEdit.viewed', trimmedText)
 const isStarting = ref(false)
 
 interface Opening {

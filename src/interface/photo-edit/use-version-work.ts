@@ -1,4 +1,5 @@
 import { computed, type Ref } from 'vue'
+import { keptTable } from '#interface/base/kept-table.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   type PhotoEditMarks,
@@ -9,7 +10,6 @@ import {
 import { sanitizeShaderParams, SHADER_EFFECTS, type ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { isRecord, trimmedText } from '#shared/records.ts'
 import type { GradedSettings } from './effects/use-grade-assistant.ts'
-import { keptTable } from './kept-table.ts'
 import { PHOTO_EDIT_RECIPES, type PhotoEditRecipe } from './photo-edit-recipes.ts'
 
 interface Orderable {
@@ -24,20 +24,20 @@ const UNMARKED: Marks = { regions: [], frame: null }
 // What somebody has begun waits, whatever else is looked at or edited meanwhile.
 
 /** By the version they lie on, or by the edit that was made with them and is changed once more. */
-const touchedMarks = keptTable<Marks>('marks', (value) => {
+const touchedMarks = keptTable<Marks>('photoEdit.marks', (value) => {
   const marks = unfinishedPhotoEditMarks(value)
   return marks && { ...marks, ...orderOf(value) }
 })
 const reusedMarksOf = (editId: string) => `reused/${editId}`
 /** By the version that is edited once more, the edit whose marks are taken up again there. */
-const reusedEdits = keptTable('reused', trimmedText)
+const reusedEdits = keptTable('photoEdit.reused', trimmedText)
 /** By version. */
-const openRecipes = keptTable<Orderable & { id: PhotoEditRecipe | null }>('recipes', (value) => {
+const openRecipes = keptTable<Orderable & { id: PhotoEditRecipe | null }>('photoEdit.recipes', (value) => {
   const id = PHOTO_EDIT_RECIPES.find((known) => isRecord(value) && known === value['id'])
   return id ? { id, ...orderOf(value) } : null
 })
 /** By version and recipe. */
-const settings = keptTable('settings', (value, key) => {
+const settings = keptTable('photoEdit.settings', (value, key) => {
   const recipe = PHOTO_EDIT_RECIPES.find((known) => key.endsWith(`/${known}`))
   return recipe ? recipeParams(recipe, value) : null
 })
@@ -58,8 +58,8 @@ export function recipeSettings(versionId: string, recipe: PhotoEditRecipe): Reci
   const read = () => settings.get(key) ?? recipeParams(recipe)
   return {
     read,
-    merge: (changes) => void settings.set(key, { ...read(), ...changes }),
-    reset: () => void settings.delete(key),
+    merge: (changes) => settings.set(key, { ...read(), ...changes }),
+    reset: () => settings.delete(key),
   }
 }
 
@@ -148,7 +148,7 @@ export function useVersionWork(
       touchedMarks.set(baseId, marksAt(baseId))
       reusedEdits.set(baseId, edit.id)
     },
-    stopReusing: () => void reusedEdits.delete(viewedId.value),
+    stopReusing: () => reusedEdits.delete(viewedId.value),
     /** Something on the version waits to be finished. */
     isBegun: (versionId: string) =>
       reusedOn(versionId) !== null ||

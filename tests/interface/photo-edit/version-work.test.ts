@@ -166,3 +166,14 @@ test('what was begun before the studio ended is there again', () => {
   for (const save of atTheEnd) save()
   assert.match(storage.get('vellumtide.photoEdit.marks.v1') ?? '', /A pier.*A gull/)
 })
+
+test('of all that was begun, what somebody worked on last is kept', () => {
+  const names = ['first', ...Array.from({ length: 50 }, (_, index) => `other${index}`)]
+  const { work, view } = photo(...names.map((name) => version(name)))
+  for (const name of [...names, 'first']) {
+    view(name)
+    work.regions.value = [region(`On ${name}`)]
+  }
+  for (const save of atTheEnd) save()
+  assert.match(storage.get('vellumtide.photoEdit.marks.v1') ?? '', /On other49.*On first/)
+})
