@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { nextTick } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { finish, type Job, MODELS, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
 import { type CanvasParts, storedCanvas } from '../../support/stored-canvas.ts'
@@ -218,6 +219,32 @@ test('scenes that were paid for stay until new ones are there, and the own scene
   await runChain(canvas, 'prompt')
   const { error, selectedIds, customText } = state() ?? {}
   assert.deepEqual([error, selectedIds, customText], [null, [], 'On a ship'])
+})
+
+test('scenes come back with their picture when another one was only tried', async () => {
+  studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
+  await readRecipesAnew()
+  const own = { sourceFileName: 'a.png', options: [{ id: 'hero' }], selectedIds: ['hero'] }
+  const parts: CanvasParts = {
+    photo: ['image', { fileNames: ['a.png'] }],
+    mockups: [
+      'function',
+      { recipeId: 'mockups', recipeState: { kind: 'mockup-maker', status: 'ready', ...own } },
+    ],
+  }
+  studio.documents.set(5, storedCanvas(parts, ['photo.image-out > mockups.image-in'], 5))
+  const opened = await openCanvas(5)
+  assert(opened.ok)
+  const { canvas } = opened
+  const show = async (fileName: string) => {
+    canvas.updateNodeData(canvas.node('photo') as NodeOf<'image'>, { fileName, fileNames: [fileName] })
+    await nextTick()
+    const state = mockupStateOf(canvas.node('mockups') as NodeOf<'function'>)
+    return [state?.status, state?.options.length, state?.selectedIds.length]
+  }
+  assert.deepEqual(await show('b.png'), ['idle', 0, 0])
+  assert.deepEqual(await show('c.png'), ['idle', 0, 0])
+  assert.deepEqual(await show('a.png'), ['ready', 1, 1])
 })
 
 test('a logo in a chain is of the kind that its card says, and follows the picture that has arrived', async () => {

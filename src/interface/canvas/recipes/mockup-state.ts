@@ -12,10 +12,21 @@ import { pictureOfDrawing } from '../runner/flatten-vectors.ts'
 import type { RecipeOption } from '../runner/recipe-request.ts'
 import { type CanvasRecipe, localizedRecipeText } from './canvas-recipes.ts'
 
+/** For how many pictures a node keeps scenes while others are tried. */
+const MAX_EARLIER = 4
+
 /** Scenes that were suggested for a picture, and what the user has chosen of them. */
-export interface MockupRecipeState {
+export interface MockupRecipeState extends PictureScenes {
   kind: 'mockup-maker'
   status: 'idle' | 'analyzing' | 'ready' | 'error'
+  /** Those of pictures that came first before. They were paid for, and are there again with their picture. */
+  earlier: readonly PictureScenes[]
+  customSelected: boolean
+  customText: string
+  error: string | null
+}
+
+interface PictureScenes {
   /** The picture that was looked at. */
   sourceFileName: string | null
   options: readonly MockupOption[]
@@ -25,9 +36,6 @@ export interface MockupRecipeState {
   textRisk: number
   /** In the order in which they were ticked. */
   selectedIds: readonly string[]
-  customSelected: boolean
-  customText: string
-  error: string | null
 }
 
 const OWN_SCENE =
@@ -43,6 +51,7 @@ export function freshMockupState(): MockupRecipeState {
     fidelity: '',
     textRisk: 0,
     selectedIds: [],
+    earlier: [],
     customSelected: false,
     customText: '',
     error: null,
@@ -53,7 +62,7 @@ export function freshMockupState(): MockupRecipeState {
 export function readyMockupState(
   sourceFileName: string,
   { options, generalPrompt, fidelity, textRisk }: MockupSuggestions,
-): Omit<MockupRecipeState, 'kind' | 'customSelected' | 'customText'> {
+): Omit<MockupRecipeState, 'kind' | 'earlier' | 'customSelected' | 'customText'> {
   return {
     status: 'ready',
     sourceFileName,
@@ -84,21 +93,34 @@ export function changeMockupState(
 }
 
 /**
- * Scenes belong to one picture: when another one comes first, they go. Without any, they stay. A drawing that became a
- * picture still shows the same, and its scenes were paid for.
+ * Scenes belong to one picture: when another one comes first, its own take their place. Without any, they stay. A
+ * drawing that became a picture still shows the same.
  */
 export function followMockupPicture(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   const state = mockupStateOf(node)
-  if (!state?.sourceFileName) return
   const [first] = recipeInputFiles(canvas, node.id)
-  if (!first || first === state.sourceFileName) return
-  const isSame = first === pictureOfDrawing(state.sourceFileName)
+  if (!state || !first || first === state.sourceFileName) return
+  if (state.sourceFileName && first === pictureOfDrawing(state.sourceFileName)) {
+    return changeMockupState(canvas, node, { sourceFileName: first })
+  }
+  const own = state.earlier.find(({ sourceFileName }) => sourceFileName === first)
+  if (!own && !state.sourceFileName) return
   const { customSelected, customText } = state
-  changeMockupState(
-    canvas,
-    node,
-    isSame ? { sourceFileName: first } : { ...freshMockupState(), customSelected, customText },
-  )
+  changeMockupState(canvas, node, {
+    ...freshMockupState(),
+    ...(own && { ...own, status: 'ready' }),
+    earlier: withEarlier(state),
+    customSelected,
+    customText,
+  })
+}
+
+function withEarlier(state: MockupRecipeState): readonly PictureScenes[] {
+  const { sourceFileName, options, generalPrompt, fidelity, textRisk, selectedIds, earlier } = state
+  if (options.length === 0) return earlier
+  const scenes = { sourceFileName, options, generalPrompt, fidelity, textRisk, selectedIds }
+  const others = earlier.filter((other) => other.sourceFileName !== sourceFileName)
+  return [scenes, ...others].slice(0, MAX_EARLIER)
 }
 
 /** An analysis that the end of the studio has cut short leaves no spinner. */
@@ -124,7 +146,12 @@ export function analyzeMockupSource(
     changeMockupState(canvas, node, { status: 'analyzing', error: null })
     const answer = await mockupAnalysis(canvas, recipe, fileName)
     if (answer.ok) {
-      changeMockupState(canvas, node, readyMockupState(fileName, answer.suggestions))
+      const state = mockupStateOf(node)
+      changeMockupState(canvas, node, {
+        ...readyMockupState(fileName, answer.suggestions),
+        // Another picture may have come first meanwhile, with scenes of its own.
+        ...(state && state.sourceFileName !== fileName && { earlier: withEarlier(state) }),
+      })
       // They are paid for.
       void canvas.flushSave()
     } else changeMockupState(canvas, node, { status: 'error', error: answer.error })
