@@ -8,12 +8,13 @@ import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { postLayout, socialPost } from '../support/social.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
-const { open, close } = await prepareStudio()
+const { services, open, close } = await prepareStudio()
 after(close)
 
 const { id: brandId } = createBrand({ name: 'Salt & Rye' })
@@ -36,14 +37,23 @@ const { id } = insertSocialCreation(
     layouts: { portrait: layout, square: { ...layout, format: 'square' } },
   }),
 )
-let { page } = await open()
-const editor = page.getByRole('dialog', { name: 'Loaf' })
+let studio = await open()
+let { page } = studio
+let editor = page.getByRole('dialog', { name: 'Loaf' })
 
 async function openPost(): Promise<void> {
   await page.getByRole('link', { name: 'Ad creatives' }).click()
   await page.getByRole('button', { name: 'Salt & Rye' }).click()
   await page.getByRole('row').filter({ hasText: 'Loaf' }).click()
   await editor.getByRole('listitem').first().waitFor()
+}
+
+async function closeAndReopen(): Promise<void> {
+  await page.close({ runBeforeUnload: true })
+  await studio.ended
+  studio = await open()
+  ;({ page } = studio)
+  editor = page.getByRole('dialog', { name: 'Loaf' })
 }
 
 async function stored(): Promise<SocialCreation> {
@@ -182,6 +192,52 @@ test('passing through the settings of a layer changes nothing, and keys go on wh
   await page.keyboard.press('Escape')
 })
 
+test('an uploaded picture gets to its layer, also when another format is shown by then', async () => {
+  const fileOf = (template: SocialTemplate) => {
+    const image = layerOf(template, 'image')
+    return image.type === 'image' ? image.fileName : undefined
+  }
+  await editor.getByRole('button', { name: 'Settings of the layer: Picture' }).click()
+  await editor.getByRole('button', { name: /^Pick an image/ }).click()
+  const photo = sharp({ create: { width: 2600, height: 2600, channels: 3, background: '#b98' } })
+  const upload = { name: 'oven.png', mimeType: 'image/png', buffer: await photo.png().toBuffer() }
+  await page.locator('input[type=file]').last().setInputFiles(upload)
+  await page.evaluate(() => document.querySelector<HTMLElement>('[aria-label="Next format"]')?.click())
+  assert.equal(fileOf((await stored()).layouts['portrait']!), undefined, 'it is still being taken in')
+  await storedWhen((template) => fileOf(template) !== undefined)
+  assert.equal(fileOf((await stored()).layouts['square']!), undefined)
+
+  await editor.getByRole('button', { name: 'Previous format' }).click()
+  await editor.getByRole('button', { name: 'Undo' }).click()
+  await storedWhen((template) => fileOf(template) === undefined)
+})
+
+test('no key takes back a change behind an open list', async () => {
+  const star = editor.getByRole('button', { name: 'Show or hide: Star' })
+  const undo = editor.getByRole('button', { name: 'Undo' })
+  await star.click()
+  await storedWhen((template) => layerOf(template, 'shape').hidden === true)
+  const lists = [
+    async () => editor.getByRole('button', { name: 'Add formats' }).click(),
+    async () => {
+      await editor.getByRole('button', { name: 'Settings of the layer: Star' }).click()
+      await editor.getByRole('group', { name: 'Star' }).getByRole('combobox').first().click()
+    },
+  ]
+  for (const openList of lists) {
+    await openList()
+    await page.locator('[role=listbox], [role=dialog] [role=checkbox]').first().waitFor()
+    await page.keyboard.press('Control+z')
+    await page.waitForTimeout(800)
+    assert.equal(layerOf((await stored()).layouts['portrait']!, 'shape').hidden, true)
+    await page.keyboard.press('Escape')
+  }
+  await page.keyboard.press('Escape')
+  await undo.waitFor()
+  await page.keyboard.press('Control+z')
+  await storedWhen((template) => layerOf(template, 'shape').hidden === undefined)
+})
+
 test('what was changed last is stored for its own format, also when the window closes at once', async () => {
   await editor.getByRole('button', { name: 'Show or hide: Star' }).click()
   await editor.getByRole('button', { name: 'Next format' }).click()
@@ -189,7 +245,20 @@ test('what was changed last is stored for its own format, also when the window c
   assert.equal(layerOf((await stored()).layouts['square']!, 'shape').hidden, undefined)
 
   await editor.getByRole('button', { name: 'Show or hide: Logo' }).click()
-  await page.close({ runBeforeUnload: true })
-  ;({ page } = await open())
+  await closeAndReopen()
   await storedWhen((template) => layerOf(template, 'logo').hidden === true, 'square')
+})
+
+test('a change that a model holds back is stored at the next start, when the window closes meanwhile', async () => {
+  await openPost()
+  const finish = services.openRouter.hold(CHAT_ROUTE)
+  await page.evaluate(async (post) => {
+    document.querySelector<HTMLElement>('[aria-label="Show or hide: Picture"]')?.click()
+    await window.appBridge.socialRefine({ id: post, format: 'portrait', instruction: 'Warmer' })
+  }, id)
+  await closeAndReopen()
+  finish()
+  assert.equal(layerOf((await stored()).layouts['portrait']!, 'image').hidden, undefined)
+  await page.getByRole('link', { name: 'Ad creatives' }).click()
+  await storedWhen((template) => layerOf(template, 'image').hidden === true)
 })

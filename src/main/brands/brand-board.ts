@@ -25,10 +25,17 @@ export function updateBrandMoodImage(id: string, image: MoodImage): void {
   writeBrandRow(id, { mood_images: JSON.stringify(images), updated_at: Date.now() })
 }
 
+/** The picture couldn't be drawn. What was thought of it meanwhile stays. */
+export function failBrandMoodImage(id: string, image: MoodImage, error: string): void {
+  const marked = takeMarks([image], readMoodImages(id) ?? [])
+  for (const one of marked) updateBrandMoodImage(id, failedPicture(one, error))
+}
+
 /** What the board shows of a picture that couldn't be drawn: after a redo, the one that stood there before. */
 export function failedPicture({ earlier, ...image }: MoodImage, error: string): MoodImage {
-  if (earlier) return { ...earlier, error, failedRedo: image }
-  return { ...image, status: 'failed', fileName: null, error }
+  if (!earlier) return { ...image, status: 'failed', fileName: null, error }
+  const { disliked: _, ...shown } = earlier
+  return { ...shown, ...(image.disliked && { disliked: true }), error, failedRedo: image }
 }
 
 /** Why one of the pictures is still the earlier one. Its tile doesn't say so, unlike that of a failed picture. */

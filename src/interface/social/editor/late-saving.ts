@@ -1,3 +1,4 @@
+import { useLocalStorage } from '@vueuse/core'
 import type { SocialPostAnswer } from '#bridge/social.ts'
 import {
   isSocialPostBusy,
@@ -6,6 +7,7 @@ import {
 } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import type { useSocialStore } from '../use-social-store.ts'
+import { layoutHistory } from './layout-histories.ts'
 
 /**
  * The same for two layouts that look the same, however they were written down. Pictures on their way don't count:
@@ -32,10 +34,60 @@ export type LayoutSaving = SocialPostAnswer & { overtakenBy?: SocialCreation }
 export type LayoutStore = Pick<ReturnType<typeof useSocialStore>, 'saveLayout' | 'getCreation' | 'onChanged'>
 
 /**
+ * Changes that aren't stored yet, the oldest first. They outlive a window that closes while a review holds one back.
+ */
+const unsaved = useLocalStorage<LayoutEdit[]>('vellumtide.layoutEdits.v1', [], {
+  flush: 'sync',
+  shallow: true,
+  listenToStorageChanges: false,
+  writeDefaults: false,
+})
+/** By an earlier window. */
+let left = unsaved.value
+
+function forgetEdit(edit: LayoutEdit): void {
+  unsaved.value = unsaved.value.filter((other) => other !== edit)
+}
+
+/**
+ * Saves what an earlier window had no time for. Where the post has been changed since, it is one step back; answers
+ * whether there is such a post.
+ */
+export async function saveLeftEdits(store: LayoutStore): Promise<boolean> {
+  const edits = left
+  left = []
+  let isOvertaken = false
+  for (const edit of edits) {
+    const { id, format, layout, before } = edit
+    const free = await postAfterRun(store, id)
+    const stored = free?.layouts[format]
+    const key = layoutKey(stored, format)
+    if (stored && key === before) {
+      const answer = await store.saveLayout(id, format, layout)
+      if (!answer.ok) continue
+    } else if (stored && key !== layoutKey(layout, format)) {
+      layoutHistory(id, format, stored).steps.record(layout)
+      isOvertaken = true
+    }
+    forgetEdit(edit)
+  }
+  return isOvertaken
+}
+
+/**
  * Saves a layout. When the last picture of a post has arrived, a review of it begins by itself, and refuses what the
  * user is just changing: then the change waits, and counts if the review has left the layout as it was.
  */
 export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<LayoutSaving> {
+  unsaved.value = [...unsaved.value, edit]
+  try {
+    return await sendLayoutEdit(store, edit)
+  } finally {
+    forgetEdit(edit)
+  }
+}
+
+async function sendLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<LayoutSaving> {
   const { id, format, layout, before } = edit
   const answer = await store.saveLayout(id, format, layout)
   if (answer.ok) return answer
@@ -46,7 +98,7 @@ export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Prom
 }
 
 /** As it is once nobody works on it any more; null when it is gone. */
-function postAfterRun(store: LayoutStore, id: string): Promise<SocialCreation | null> {
+export function postAfterRun(store: LayoutStore, id: string): Promise<SocialCreation | null> {
   return new Promise((resolve) => {
     const stop = store.onChanged((changed) => {
       if (changed === id) void look()

@@ -1,15 +1,17 @@
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { keepSocialPictures } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
-import type { SocialTemplate } from '#shared/social/social-template.ts'
+import type { SocialImageLayer, SocialTemplate } from '#shared/social/social-template.ts'
 import {
   type LayoutEdit,
   layoutKey,
   type LayoutSaving,
   type LayoutStore,
+  postAfterRun,
   saveLayoutEdit,
 } from './late-saving.ts'
 import { type LayoutHistory, layoutHistory } from './layout-histories.ts'
+import { patchLayer } from './template-edits.ts'
 
 const SAVE_PAUSE_MS = 600
 
@@ -66,7 +68,11 @@ export function useWorkingCopy({
     },
     { flush: 'sync' },
   )
-  onScopeDispose(() => void flush())
+  let isOver = false
+  onScopeDispose(() => {
+    isOver = true
+    void flush()
+  })
 
   /** Whatever has changed the layout since it was seen last is one more step. */
   function load(): void {
@@ -90,7 +96,7 @@ export function useWorkingCopy({
     }
   }
 
-  function isShown(edit: LayoutEdit): boolean {
+  function isShown(edit: Pick<LayoutEdit, 'id' | 'format'>): boolean {
     return edit.id === post()?.id && edit.format === format()
   }
 
@@ -107,12 +113,12 @@ export function useWorkingCopy({
     if (history.value) history.value.latest.value = layout
   }
 
-  function change(next: SocialTemplate): void {
+  function change(next: SocialTemplate, kind = 'edit'): void {
     const before = copy.value
     if (!before || next === before) return
     show(next)
     if (layoutKey(next, format()) === layoutKey(before, format())) return
-    history.value?.steps.record(before, 'edit')
+    history.value?.steps.record(before, kind)
     save()
   }
 
@@ -159,6 +165,24 @@ export function useWorkingCopy({
     return false
   }
 
+  /** An uploaded picture gets to its layer, whatever is shown by then. One that was chosen after it stays. */
+  async function awaitPicture({ id: layerId, fileName }: SocialImageLayer, saving: Promise<string[]>) {
+    const place = { id: post()?.id ?? '', format: format() }
+    // The picker says why none came.
+    const [uploaded] = await saving.catch(() => [])
+    const free = uploaded && (await postAfterRun(store, place.id))
+    if (!free) return
+    const isHere = isShown(place) && !isOver
+    const layout = isHere ? copy.value : free.layouts[place.format]
+    const layer = layout?.layers.find(({ id }) => id === layerId)
+    if (!layout || layer?.type !== 'image' || layer.fileName !== fileName) return
+    const next = patchLayer(layout, layerId, 'image', { fileName: uploaded })
+    if (isHere) return change(next, 'picture')
+    const answer = await store.saveLayout(place.id, place.format, next)
+    if (answer.ok) saved(answer.creation)
+    else failed(answer.error)
+  }
+
   function travel(direction: 'undo' | 'redo'): void {
     if (!history.value || !copy.value) return
     const { steps } = history.value
@@ -179,6 +203,7 @@ export function useWorkingCopy({
       set: (next) => next && change(next),
     }),
     flush,
+    awaitPicture,
     undo: () => travel('undo'),
     redo: () => travel('redo'),
     canUndo: computed(() => history.value?.steps.canUndo() ?? false),

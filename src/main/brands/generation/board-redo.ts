@@ -4,7 +4,7 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
-import { failedPicture, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
+import { failBrandMoodImage, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -52,7 +52,7 @@ async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
     const message = errorMessage(error, 'Image generation failed.', 'brand-image')
-    await patientTransaction(() => updateBrandMoodImage(brand.id, failedPicture(panel.image, message)))
+    await patientTransaction(() => failBrandMoodImage(brand.id, panel.image, message))
   }
   await patientTransaction(() => settleRedo(brand.id, panel.image.id))
 }

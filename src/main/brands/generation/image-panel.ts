@@ -14,7 +14,7 @@ import { failure, failureSentence } from '#shared/failures.ts'
 import { referenceLimit } from '#shared/maker/admin-models.ts'
 import { deliverBoardPicture } from '../awaited-pictures.ts'
 import { tellOfBoardPicture } from '../board-news.ts'
-import { failedPicture, updateBrandMoodImage } from '../brand-board.ts'
+import { failBrandMoodImage, updateBrandMoodImage } from '../brand-board.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
 import { brandImageModels, drawnBy, type PanelJob } from './brand-image-models.ts'
@@ -226,7 +226,7 @@ async function failPicture(brandId: string, image: MoodImage, error: unknown): P
   const message = failureMessage(error)
   console.error('[brand-image]', brandId, image.id, message)
   try {
-    await patientTransaction(() => updateBrandMoodImage(brandId, failedPicture(image, message)))
+    await patientTransaction(() => failBrandMoodImage(brandId, image, message))
     tellOfBoardPicture(brandId)
   } catch (unwritten) {
     // The other pictures of the batch go on; this one is settled at the next start.

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
+import { takeMarks } from '#main/brands/brand-board.ts'
 import { getBrandSnapshot } from '#main/brands/brand-snapshots.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
@@ -213,11 +214,14 @@ test('what a failed redo should have replaced stays on the board, and the brand 
   const shown = () => board(id).map(({ status, fileName, model }) => [status, fileName, model])
   const content = shown()
   const redos = [() => regenerateBrandMoodImage(id, 'a', GEMINI), () => regenerateBrandImages(id)]
-  for (const redo of redos) {
+  for (const [time, redo] of redos.entries()) {
+    const disliked = time === 0
     openRouter.setCredits(0)
     redo()
     assert.equal(getBrand(id)?.generationError, null)
+    updateBrand(id, { moodImages: takeMarks(board(id), [{ id: 'a', disliked }]) })
     await until(() => getBrand(id)?.status === 'done' && board(id).every(isSettled))
+    assert.equal(board(id)[0]?.disliked ?? false, disliked, 'marked while it was being redone')
     assert.deepEqual(shown(), content)
     assert.ok(getBrand(id)?.generationError)
   }
