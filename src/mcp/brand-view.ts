@@ -1,4 +1,9 @@
-import { type Brand, type BrandBuildStage, canRetryBrandGeneration } from '#shared/brands/brands.ts'
+import {
+  type Brand,
+  type BrandBuildStage,
+  canRetryBrandGeneration,
+  isBrandBusy,
+} from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 
 /** What an assistant needs of a brand. The whole record holds drawings and plans that would fill its memory. */
@@ -43,9 +48,9 @@ const USER_CHOOSES: Partial<Record<BrandBuildStage, string>> = {
 }
 
 /** Work that ends by itself: nobody has to choose anything. */
-export function isBeingBuilt({ status, buildState }: Brand): boolean {
-  const waitsForUser = buildState !== null && buildState.stage in USER_CHOOSES
-  return (status === 'generating' || status === 'images_pending') && !waitsForUser
+export function isBeingBuilt(brand: Brand): boolean {
+  const waitsForUser = brand.buildState !== null && brand.buildState.stage in USER_CHOOSES
+  return isBrandBusy(brand) && !waitsForUser
 }
 
 /** Who has to act, and how. */

@@ -95,7 +95,14 @@ test('a finished brand is what the page shows again when its new build fails, is
 
   const finish = openRouter.hold(CHAT_ROUTE)
   await regenerate()
-  await until(async () => (await current()).status === 'generating')
+  await until(async () => (await current()).buildState?.stage === 'identity_generating')
+  // Until there is a palette it can be used and shared, and only the drawer tells of the work.
+  await studio.page.getByRole('heading', { name: 'Creating the brand' }).waitFor()
+  await studio.page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  const card = studio.page.getByRole('article')
+  await card.getByText('Ready').waitFor()
+  await card.getByRole('link').click()
+  await studio.page.getByRole('heading', { name: 'Creating the brand' }).waitFor()
   studio.process.kill('SIGKILL')
   await studio.ended
   finish()

@@ -8,7 +8,7 @@ import { optionalBridge } from '#interface/bridge.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { translate } from '#interface/messages.ts'
-import { type Brand, liveInspiration } from '#shared/brands/brands.ts'
+import { type Brand, isBrandBusy, liveInspiration } from '#shared/brands/brands.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
 import { BRAND_POLL_MS } from './brand-polling.ts'
@@ -151,7 +151,8 @@ export function useBrandWorkspace(brandId: string) {
       if (image?.status !== 'processing') redrawing.delete(id)
     }
     const { buildWaits, logoGenerating } = flags.value
-    const isOver = (record.status === 'done' || record.status === 'error') && redrawing.size === 0
+    const hasEnded = (record.status === 'done' || record.status === 'error') && !isBrandBusy(record)
+    const isOver = hasEnded && redrawing.size === 0
     if (logoGenerating || !(isOver || buildWaits)) return
     polling.stop()
     runningOp.value = null

@@ -1,4 +1,4 @@
-import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { type Brand, isBrandBusy } from '#shared/brands/brands.ts'
 
 /** What the page itself has started, for as long as the brand is busy with it. */
 export const RUNNING_OPS = ['generate', 'more', 'regen'] as const
@@ -9,7 +9,7 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
   const build = brand?.buildState ?? null
   const guided = build?.mode === 'guided' ? build : null
   const isGenerating = brand?.status === 'generating'
-  const brandBusy = brand !== null && BUSY_STATUSES.includes(brand.status)
+  const brandBusy = brand !== null && isBrandBusy(brand)
   const isExtra = runningOp === 'more' || runningOp === 'regen'
   const isUnfinished = build !== null && build.stage !== 'complete' && build.stage !== 'error'
   const isReview =
@@ -26,7 +26,7 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
     isHalfRebuilt,
     /** A brand that came as a file has no build, and a board that is planned only gets what it lacks. */
     boardRebuilding: isGenerating && !isExtra && guided !== null && isUnfinished && !guided.moodboardPlanned,
-    mainBuildRunning: isGenerating && runningOp !== 'more',
+    mainBuildRunning: brandBusy && brand.status !== 'images_pending' && runningOp !== 'more',
     identityGenerating: isGenerating && guided?.stage === 'identity_generating',
     logoGenerating:
       logoRequested || (build?.logoCandidates.some(({ status }) => status === 'processing') ?? false),

@@ -1,7 +1,7 @@
 import {
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
-  BUSY_STATUSES,
+  isBrandBusy,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
 import { tellOfBoardPicture } from './board-news.ts'
@@ -27,7 +27,7 @@ export function deliverBoardPicture(brandId: string, imageId: string, fileName: 
 /** The last exit had cut the board short, and its pictures turn up one by one. */
 function settleFoundBoard(brandId: string): void {
   const brand = getBrand(brandId)
-  if (!brand || BUSY_STATUSES.includes(brand.status)) return
+  if (!brand || isBrandBusy(brand)) return
   const { buildState, moodImages } = brand
   const isWhole = moodImages?.every(({ status }) => status === 'completed') ?? false
   if (isWhole && buildState && wasCutShortAt(buildState, 'moodboard_generating')) {

@@ -20,7 +20,7 @@ import type { Brand, BrandBuildState, BrandInspiration, ProductShot } from '#sha
 import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
 import { type BrandPattern, PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord, parseJsonOrNull, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
-import type { Row } from './brand-columns.ts'
+import { parseMoodImages, type Row } from './brand-columns.ts'
 import { listBrandPatterns } from './brand-patterns.ts'
 
 /** Without the brand's patterns at hand they are read here. */
@@ -59,7 +59,7 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
     industry: text('industry'),
     avoidList: text('avoid_list'),
     language: textOrNull('language'),
-    status: (row['status'] ?? 'draft') as Brand['status'],
+    status: isStillFinished(row) ? 'done' : ((row['status'] ?? 'draft') as Brand['status']),
     colors: list('colors'),
     creativePlatform: normalizeCreativePlatform(record('creative_platform')),
     brandSummary: textOrNull('brand_summary'),
@@ -79,6 +79,18 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
     createdAt: Number(row['created_at']),
     updatedAt: Number(row['updated_at']),
   }
+}
+
+/** A finished brand that is built anew can be used as it is until the first palette replaces it. */
+function isStillFinished(row: Row): boolean {
+  if (row['is_built_anew'] !== 1 || row['status'] !== 'generating') return false
+  const { paletteProposals } = parseRecordOrNull(row['build_state']) ?? {}
+  return Array.isArray(paletteProposals) && paletteProposals.length === 0 && !isBoardLost(row)
+}
+
+function isBoardLost(row: Row): boolean {
+  const board = parseMoodImages(row['mood_images'])
+  return board.length > 0 && board.every(({ status }) => status === 'failed')
 }
 
 /** Brands from before there was a level take that of their style. */

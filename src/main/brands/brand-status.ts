@@ -36,6 +36,12 @@ export function setBrandStatus(id: string, status: BrandStatus, error: string | 
   }
 }
 
+/** For work that ends beside other work: that decides how it leaves the brand. */
+export function noteBrandError(id: string, error: string): void {
+  requestErrorRecovery()
+  writeBrandRow(id, { generation_error: error, updated_at: Date.now() })
+}
+
 /** Once no picture of the board is being drawn any more, the board decides how the brand ends. */
 export function finalizeBrandStatus(id: string): void {
   settleBrand(id, { error: null })

@@ -92,7 +92,7 @@ export const routeBrandBuild = answeringBody(async (body, { response }) => {
   const brand = await orRefuse('Failed to start generation.', () => startBrandGeneration(id))
   if (brand) recordMcpRequest()
   openBrandInApp(id)
-  return { brand, status: brand?.status ?? 'generating' }
+  return { brand, status: 'generating' }
 })
 
 export const routeBrandGet = answering(({ param }) => ({
@@ -115,7 +115,7 @@ export const routeBrandList = answering(({ url }) => {
         hasPalette: (brand.colors?.length ?? 0) > 0,
         pictureCount: brand.moodImages?.filter(({ status }) => status === 'completed').length ?? 0,
         postCount: posts.get(brand.id) ?? 0,
-        ready: isBrandReady(brand) && !isBrandGenerationActive(brand.id),
+        ready: isBrandReady(brand) && (brand.status === 'done' || !isBrandGenerationActive(brand.id)),
       })),
   }
 })

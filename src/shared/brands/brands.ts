@@ -8,7 +8,7 @@ import type { CreativePlatform } from './brand-text.ts'
 import type { PatternAssessment } from './patterns/pattern-proposals.ts'
 import type { BrandPattern, PatternMode } from './patterns/pattern-recipes.ts'
 
-/** `generating` and `images_pending` mean that work is running on the brand. */
+/** `generating` and `images_pending` mean that work is running on the brand; `isBrandBusy` knows of all such work. */
 export const BRAND_STATUSES = ['draft', 'generating', 'images_pending', 'done', 'error'] as const
 export type BrandStatus = (typeof BRAND_STATUSES)[number]
 
@@ -67,6 +67,11 @@ export interface Brand {
   generationError: string | null
   createdAt: number
   updatedAt: number
+}
+
+/** Work is running on the brand. A finished one that is built anew stays `done` until its first palette is there. */
+export function isBrandBusy({ status, buildState }: Pick<Brand, 'status' | 'buildState'>): boolean {
+  return BUSY_STATUSES.includes(status) || buildState?.stage === 'identity_generating'
 }
 
 /** It can be shown and worked with: a draft is still a brief. */
@@ -241,7 +246,7 @@ export function canRetryBrandGeneration({
   buildState,
 }: Pick<Brand, 'status' | 'moodImages' | 'buildState'>): boolean {
   const has = (wanted: MoodImage['status']) => moodImages?.some((image) => image.status === wanted) ?? false
-  if (BUSY_STATUSES.includes(status) || has('processing')) return false
+  if (isBrandBusy({ status, buildState }) || has('processing')) return false
   if (has('failed') || buildState?.stage === 'error') return true
   if (status !== 'error') return false
   return buildState ? buildState.stage !== 'complete' : !has('completed')

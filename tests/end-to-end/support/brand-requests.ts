@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import type { Page } from 'playwright-core'
 import type { AppBridge } from '#bridge/bridge.ts'
 import type { BrandAnswer, BrandBrief } from '#bridge/brands.ts'
-import { type Brand, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { type Brand, isBrandBusy } from '#shared/brands/brands.ts'
 import { until } from '../../support/until.ts'
 
 /** A brief that can be built from. Answers the brand's id. */
@@ -35,7 +35,7 @@ export async function brandWhen(page: Page, id: string, isSo: (brand: Brand) => 
 
 /** The brand once its build waits there, or has ended there. */
 export async function atStage(page: Page, id: string, stage: string): Promise<Brand> {
-  const brand = await brandWhen(page, id, ({ status }) => !BUSY_STATUSES.includes(status))
+  const brand = await brandWhen(page, id, (held) => !isBrandBusy(held))
   assert.equal(
     brand.buildState?.stage,
     stage,

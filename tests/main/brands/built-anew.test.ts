@@ -116,7 +116,9 @@ test('a finished brand is back after an exit that came before the first palette'
   const { id } = before
   const answer = openRouter.hold(CHAT_ROUTE)
   assert.ok((await bridge.generateBrand(id)).ok)
-  assert.equal(current(id).patternSelection, null)
+  const { status, patternSelection, colors } = current(id)
+  assert.deepEqual([status, patternSelection, colors], ['done', before.patternSelection, PALETTE])
+  assert.equal((await bridge.generateBrand(id)).ok, false, 'a second build at once')
   failOrphanedBrandWork()
   assertIsBack(before, { generationError: 'Generation was interrupted when the app closed.' })
   answer()

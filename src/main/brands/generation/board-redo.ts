@@ -6,7 +6,7 @@ import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { failBrandMoodImage, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
-import { setBrandStatus, settleBrand } from '../brand-status.ts'
+import { noteBrandError, setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays } from './board-additions.ts'
 import { requireApiKey } from './brand-balance.ts'
@@ -63,7 +63,7 @@ function settleRedo(id: string, imageId: string): void {
   const image = findMoodImage(brand, imageId)
   const error = redoFailure(image ? [image] : [])
   if (!isBrandGenerationActive(id)) settleBrand(id, { error })
-  else if (error) setBrandStatus(id, brand.status, error)
+  else if (error) noteBrandError(id, error)
 }
 
 /** Draws every picture of the board again, each on its own model. */

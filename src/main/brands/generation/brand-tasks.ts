@@ -1,6 +1,6 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { type Brand, type BrandStatus, BUSY_STATUSES } from '#shared/brands/brands.ts'
+import { type Brand, type BrandStatus, isBrandBusy } from '#shared/brands/brands.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -77,7 +77,7 @@ export function leaveStoppedBuild(id: string): void {
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
 function settleLeftBrand(id: string, { error }: RunningWork): void {
   const brand = getBrand(id)
-  if (brand && BUSY_STATUSES.includes(brand.status)) settleBrand(id, { error })
+  if (brand && isBrandBusy(brand)) settleBrand(id, { error })
 }
 
 export function isBrandGenerationActive(id: string): boolean {

@@ -18,12 +18,7 @@ export function runGuidedIdentity(id: string): Promise<void> {
       // Without any palette nothing else has changed yet.
       if (state.paletteProposals.length === 0) giveBackBrand(id)
     },
-    run: async (step) => {
-      const { patternMode, patternSelection } = step.brand
-      const isFirst = step.state.paletteProposals.length === 0
-      if (isFirst && patternMode === 'suggest' && patternSelection) putPatternsAside(id)
-      await proposeIdentity(step)
-    },
+    run: proposeIdentity,
   })
 }
 
@@ -38,6 +33,9 @@ async function proposeIdentity({ brand: { id }, state, live, store }: RunningSte
   const rejected = state.paletteProposals.map((proposal) => proposal.colors)
   const identity = await generateIdentityFoundation(brand, rejected)
   await store((current) => {
+    const { patternMode, patternSelection } = brand
+    const isFirst = current.paletteProposals.length === 0
+    if (isFirst && patternMode === 'suggest' && patternSelection) putPatternsAside(id)
     putIdentityAside(id)
     setBrandGuidedIdentityResult(id, identity, withPaletteProposal(current, identity))
   })
