@@ -6,6 +6,7 @@ import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { addReadyBrand } from '../support/brands.ts'
+import { readChatRequest } from '../support/chat-requests.ts'
 import { scriptWriters, writtenLayout } from '../support/post-writers.ts'
 import { postLayout, socialPost } from '../support/social.ts'
 import { until } from '../support/until.ts'
@@ -176,4 +177,29 @@ test('nobody is interrupted by the review of a post whose pictures have just com
   await button('Close').last().click()
   await editor.getByText('It reads at a glance.').waitFor()
   assert.match(reviewed[0] ?? '', /Baked before noon, and warm/)
+})
+
+test('a post is changed by its own words, also when those of another one are typed before the order is sent', async () => {
+  await lookElsewhere()
+  await row('Loaf').click()
+  await words.fill('Warmer')
+  const finish = openRouter.hold(CHAT_ROUTE)
+  // An assistant's change holds back what was done by hand at the same moment, and the order with it.
+  await page.evaluate(async () => {
+    const answer = await window.appBridge.socialList()
+    const { id = '' } = (answer.ok && answer.creations.find(({ name }) => name === 'Loaf')) || {}
+    document.querySelector<HTMLElement>('[role=dialog] [aria-label="Show or hide: Star"]')?.click()
+    void window.appBridge.socialRefine({ id, format: 'portrait', instruction: 'Bolder' })
+    const buttons = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
+    buttons.find(({ textContent }) => textContent?.trim().startsWith('Refine'))?.click()
+  })
+  await button('Close').first().click()
+  await row('Roll').click()
+  await words.fill('Cooler')
+  const asked = (wish: string) =>
+    openRouter.requestsTo(CHAT_ROUTE).filter((request) => readChatRequest(request).user.includes(wish))
+  assert.equal(asked('Warmer').length, 0)
+  finish()
+  await until(() => asked('Warmer').length === 1)
+  assert.deepEqual([asked('Cooler').length, await words.inputValue()], [0, 'Cooler'])
 })

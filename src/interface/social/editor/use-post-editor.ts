@@ -268,12 +268,15 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   async function refine(): Promise<void> {
     const { id, approved, formats } = post.value ?? {}
-    if (!id || !(await copy.flush())) return
+    if (!id) return
     const text = instruction.value.trim()
     const allFormats = changesAllFormats.value && approved === true && (formats?.length ?? 0) > 1
+    const order = { id, format: format.value, instruction: text, allFormats }
+    // While a review holds the last edit back, the user may go on to another post with words of its own.
+    if (!(await copy.flush())) return
     await work.begin(
       { kind: 'refine', text },
-      () => store.refine({ id, format: format.value, instruction: text, allFormats }),
+      () => store.refine(order),
       (refined) => {
         forgetWords(id)
         tell.updated(refined)
@@ -299,11 +302,12 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   async function approve(): Promise<void> {
     const { id } = post.value ?? {}
     if (!id || waitsForPictures.value) return
+    const [itsBrand, missing] = [brand.value, missingFormats.value]
     await work.prepare(async () => {
       const approved = await storedPost(id)
-      const reference = await formatReference(approved, brand.value)
-      added = missingFormats.value
-      const text = formatLabels(added)
+      const reference = await formatReference(approved, itsBrand)
+      added = missing
+      const text = formatLabels(missing)
       await work.begin({ kind: 'formats', text }, () => store.approve(id, reference), tell.updated)
     })
   }
@@ -316,6 +320,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   async function addFormats(formats: string[]): Promise<void> {
     const { id, approved } = post.value ?? {}
     if (!id || formats.length === 0) return
+    const itsBrand = brand.value
     await work.prepare(async () => {
       const stored = await storedPost(id)
       if (!approved) {
@@ -324,7 +329,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
         if (!answer.ok) throw new Error(answer.error)
         return tell.updated(answer.creation)
       }
-      const reference = await formatReference(stored, brand.value)
+      const reference = await formatReference(stored, itsBrand)
       const send = () => store.addFormats(id, formats, reference)
       added = formats
       const begun = await work.begin({ kind: 'formats', text: formatLabels(formats) }, send, tell.updated)
