@@ -4,6 +4,7 @@ import {
   isBrandBusy,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
+import { forgetOldBoard } from './before-build.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
 import { readLogoColumns, writeBrandRow } from './brand-columns.ts'
@@ -20,6 +21,7 @@ export function deliverBoardPicture(brandId: string, imageId: string, fileName: 
   const { earlier: _, ...awaited } = image.failedRedo ?? image
   if (awaited.fileName) return
   updateBrandMoodImage(brandId, { ...awaited, status: 'completed', fileName, error: null })
+  forgetOldBoard(brandId)
   if (image.error === BRAND_WORK_LOST_ERROR) settleFoundBoard(brandId)
   tellOfBoardPicture(brandId)
 }

@@ -30,6 +30,24 @@ export function putIdentityAside(id: string): void {
   putAside(id, replaced.get(id))
 }
 
+/** Before a new board is drawn: the old one is kept until that has a picture. */
+export function putBoardAside(id: string): void {
+  putAside(id, statement('SELECT mood_images, image_prompts FROM brands WHERE id = ?').get(id))
+}
+
+/** The new board has a picture. */
+export function forgetOldBoard(id: string): void {
+  if ('mood_images' in readAside(id)) writeBrandRow(id, { before_build: null })
+}
+
+/** No picture of the new board came. Everything else that the build has replaced goes on waiting. */
+export function giveBackBoard(id: string): boolean {
+  const { mood_images: board, image_prompts: prompts = null, ...rest } = readAside(id)
+  if (board === undefined) return false
+  writeBrandRow(id, { mood_images: board, image_prompts: prompts, before_build: JSON.stringify(rest) })
+  return true
+}
+
 /** The brand was finished before the build that is underway. */
 export function isBuiltAnew(id: string): boolean {
   return 'build_state' in readAside(id)

@@ -10,7 +10,7 @@ import {
 } from '#shared/brands/brand-text.ts'
 import type { Brand, BrandBuildState, MoodImage } from '#shared/brands/brands.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
-import { giveBackBrand, isBuiltAnew } from './before-build.ts'
+import { giveBackBrand, isBuiltAnew, putBoardAside } from './before-build.ts'
 import { parseMoodImages, toJson, writeBrandRow } from './brand-columns.ts'
 
 export interface GuidedIdentity {
@@ -84,15 +84,18 @@ export interface MoodboardResult {
 
 /** The board is planned; its pictures are drawn from now on. */
 export function setBrandMoodboardResult(id: string, board: MoodboardResult): void {
-  const row = statement('SELECT build_state FROM brands WHERE id = ?').get(id)
+  const row = statement('SELECT build_state, mood_images FROM brands WHERE id = ?').get(id)
   const buildState = parseRecordOrNull(row?.['build_state'])
+  const hadPictures = parseMoodImages(row?.['mood_images']).some(({ status }) => status === 'completed')
+  const isReplaced = hadPictures && isBuiltAnew(id)
+  if (isReplaced) putBoardAside(id)
   writeBrandRow(id, {
     mood_images: JSON.stringify(board.moodImages),
     image_prompts: JSON.stringify(board.imagePrompts),
     illustration_system: toJson(normalizeIllustrationSystem(board.illustrationSystem)),
     creative_platform: toJson(normalizeCreativePlatform(board.creativePlatform)),
     ...(buildState && { build_state: JSON.stringify({ ...buildState, moodboardPlanned: true }) }),
-    before_build: null,
+    ...(!isReplaced && { before_build: null }),
     status: 'images_pending',
     generation_error: null,
     updated_at: Date.now(),

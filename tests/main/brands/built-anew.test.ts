@@ -162,6 +162,34 @@ for (const [stage, goOn] of ways) {
   })
 }
 
+async function buildWithoutPictures(id: string): Promise<void> {
+  await actAndWait(bridge.generateBrand(id), id)
+  await actAndWait(bridge.acceptBrandPalette(id), id)
+  const draw = openRouter.hold(IMAGES)
+  assert.ok((await bridge.acceptBrandPatterns(id, [])).ok)
+  await until(() => current(id).moodImages?.some(({ status }) => status === 'processing') ?? false)
+  openRouter.setCredits(0)
+  draw()
+  await ended(id)
+  openRouter.setCredits(50)
+}
+
+test('a finished brand keeps its board until the new one has a picture, and is back when the build is stopped', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  await buildWithoutPictures(id)
+  const { status, buildState, moodImages } = current(id)
+  assert.deepEqual([status, buildState?.stage, moodImages], ['error', 'error', before.moodImages])
+  assert.ok((await bridge.stopBrandBuild(id)).ok)
+  assertIsBack(before, { preferredColors: current(id).preferredColors })
+
+  await buildWithoutPictures(id)
+  await actAndWait(bridge.retryBrandGeneration(id), id)
+  const built = current(id)
+  assert.deepEqual([built.status, built.buildState?.stage], ['done', 'complete'])
+  assert.ok(!built.moodImages?.some((image) => image.id === 'old'))
+})
+
 test('a build that is stopped leaves all other work on the brand alone', async () => {
   const before = await finishedBrand()
   const { id } = before

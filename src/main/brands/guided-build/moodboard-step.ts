@@ -1,5 +1,6 @@
 import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
+import { giveBackBoard } from '../before-build.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
 import { getBrand } from '../brand-store.ts'
@@ -48,10 +49,9 @@ export function settleBuild(id: string, error: string | null = null): void {
     const brand = getBrand(id)
     const state = guidedState(brand)
     if (!brand || !state) return
-    const failed = brand.status === 'error'
-    setBrandBuildState(
-      id,
-      failed ? withBuildStage(state, 'error', brand.generationError) : withBuildStage(state, 'complete'),
-    )
+    if (brand.status !== 'error') return setBrandBuildState(id, withBuildStage(state, 'complete'))
+    const failed = withBuildStage(state, 'error', brand.generationError)
+    // A finished brand that was built anew keeps its old board, and a retry plans another one.
+    setBrandBuildState(id, giveBackBoard(id) ? { ...failed, moodboardPlanned: false } : failed)
   })
 }
