@@ -85,7 +85,8 @@ test('a finished brand is what the page shows again when its new build fails, is
   await button('Change logo').waitFor()
   assert.equal(await button('Try again').count(), 0)
   await assertIsBack()
-  await button('Close').click()
+  // The question has a button of this name too, which may still be fading out.
+  await studio.page.getByRole('main').getByRole('button', { name: 'Close' }).click()
 
   await regenerate()
   await button('Back to editing').click()

@@ -44,6 +44,11 @@ test('data of a newer version is copied aside and opened only when the user want
   assert.notEqual(lastVersion(dataFolder), '99.0.0')
 })
 
+/** The window can be gone before the key is up again. */
+async function pressAndGo(page: Page, key: string): Promise<void> {
+  await page.keyboard.press(key).catch((error: unknown) => assert.match(String(error), /has been closed/))
+}
+
 test('where the system has no dialogs, the studio asks in windows of its own', async (context) => {
   const dataFolder = privateFolder()
   leaveData(dataFolder, OPENED_BY_99)
@@ -54,7 +59,7 @@ test('where the system has no dialogs, the studio asks in windows of its own', a
   assert.ok(isQuestion(downgrade))
   await downgrade.locator('window-question').waitFor({ state: 'attached' })
   await downgrade.keyboard.press('Shift+Tab')
-  await downgrade.keyboard.press('Enter')
+  await pressAndGo(downgrade, 'Enter')
   const page = await studio.findPage()
   await page.locator('#app > *').first().waitFor({ state: 'attached' })
 
@@ -66,8 +71,8 @@ test('where the system has no dialogs, the studio asks in windows of its own', a
     const question = await studio.findPage()
     assert.ok(isQuestion(question))
     await question.locator('window-question').waitFor({ state: 'attached' })
-    await question.keyboard.press(decision)
-    if (decision === 'Tab') await question.keyboard.press('Enter')
+    if (decision === 'Tab') await question.keyboard.press('Tab')
+    await pressAndGo(question, 'Enter')
   }
   assert.equal(await studio.ended, 0)
 })
