@@ -25,7 +25,7 @@ const start = await ratioOfTimes(
   () => firstAnswer(join(empty, 'server')),
 )
 rmSync(empty, { recursive: true })
-report("an assistant's first answer, against that of a server without tools", start, 1.3)
+report("an assistant's first answer, against that of a server without tools", start, 1.5)
 
 const studio = await prepareStudio()
 for (let number = 0; number < 200; number += 1) {

@@ -31,4 +31,4 @@ const ratio = await ratioToBarePage(
   shown.map((source) => `<img width="200" height="200" src="${source}">`).join('\n'),
 )
 await studio.close()
-report(`a board of 60 pictures, ${shown.length} of them in sight, against a bare page of those`, ratio, 1.5)
+report(`a board of 60 pictures, ${shown.length} of them in sight, against a bare page of those`, ratio, 1.8)

@@ -2,7 +2,7 @@ import { insertBrandPatterns } from '#main/brands/brand-patterns.ts'
 import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBoardPlan, setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { writeProductAnalysis } from '#main/brands/product-shots.ts'
-import { inTransaction } from '#main/core/database/database.ts'
+import { getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { composeBoardPlan, fallbackClassification } from '#shared/brands/board/board-plan.ts'
 import { fallbackProposals } from '#shared/brands/patterns/pattern-proposals.ts'
 import { migrateBrandStores, moodImage } from '../support/brands.ts'
@@ -14,8 +14,21 @@ migrateBrandStores()
 inTransaction(() => {
   for (let index = 0; index < 200; index += 1) storeFullBrand(index)
 })
-report('the list of 200 full brands, in ms', medianMs(listBrands), 50)
+report(
+  'the list of 200 full brands, against reading and parsing their rows alone',
+  medianMs(listBrands) / medianMs(readRows),
+  2.5,
+)
 studio.close()
+
+function readRows(): unknown[] {
+  const parse = (value: unknown) =>
+    typeof value === 'string' && /^[[{]/.test(value) ? JSON.parse(value) : value
+  return getDatabase()
+    .prepare('SELECT * FROM brands')
+    .all()
+    .map((row) => Object.values(row).map(parse))
+}
 
 /** As it stands after its build and two later batches. */
 function storeFullBrand(index: number): void {

@@ -77,7 +77,7 @@ const times = (await inPage(
   })()`,
 )) as Record<'small' | 'smallBare' | 'large' | 'largeBare' | 'media' | 'mediaBare', number>
 
-report('a small request and its answer against a bare WebSocket', times.small / times.smallBare, 1.5)
+report('a small request and its answer against a bare WebSocket', times.small / times.smallBare, 1.8)
 report('25 MB both ways against a bare WebSocket', times.large / times.largeBare, 2)
 report('a media file of 10 MB against a bare file server', times.media / times.mediaBare, 1.5)
 

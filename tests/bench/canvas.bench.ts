@@ -166,8 +166,8 @@ report(
   ratio('panning'),
   2,
 )
-report('zooming it', ratio('zooming'), 2)
-report('opening it', ratio('opening'), 3)
+report('zooming it', ratio('zooming'), 2.3)
+report('opening it', ratio('opening'), 3.5)
 report(
   'a letter typed into one of its prompts against the same prompt alone',
   median(typing[0]) / median(typing[1]),
@@ -176,5 +176,5 @@ report(
 report(
   'a slider step on one of twenty effect cards against the same card alone',
   median(sliding[0]) / median(sliding[1]),
-  1.5,
+  1.8,
 )

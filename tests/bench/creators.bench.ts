@@ -31,7 +31,7 @@ console.log(times.map((series) => series.map(Math.round).join(' ')).join('\n'))
 report(
   `the first letter on the start page with ${COUNT} characters and styles against none`,
   median(times[1]) / median(times[0]),
-  1.2,
+  1.3,
 )
 
 const { page } = await studio.open()

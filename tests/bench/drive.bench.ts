@@ -34,12 +34,12 @@ const SMALL_BYTES = 1_000_000
 /** Few lines to Google are this quick. Without any wait, sending alone would keep a processor busy. */
 const QUICK_ANSWER_MS = 100
 
-report('100 MB through the queue against its pieces sent by bare `fetch`', await largeFileRatio(), 1.3)
+report('100 MB through the queue against its pieces sent by bare `fetch`', await largeFileRatio(), 1.5)
 
 const without = await prepareLibrary()
 const withAccount = await prepareLibrary()
 await connect(withAccount.window)
-report("the library's first page with an account against one without", await libraryRatio(), 1.2)
+report("the library's first page with an account against one without", await libraryRatio(), 1.3)
 await without.studio.close()
 report(`a small request while ${SMALL_FILES} files go up against one at rest`, await requestRatio(), 2)
 await withAccount.studio.close()

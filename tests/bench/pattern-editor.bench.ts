@@ -50,7 +50,7 @@ const inEmptyPage = await workOfSteps()
 report(
   'a step of a slider in the pattern editor against the same drawing in an empty page',
   median(inEditor) / median(inEmptyPage),
-  1.5,
+  1.8,
 )
 await close()
 

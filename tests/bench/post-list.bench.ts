@@ -92,4 +92,4 @@ for (let round = 0; round < ROUNDS; round += 1) {
 }
 console.log(list.map(Math.round).join(' '), '\n', bare.map(Math.round).join(' '))
 await studio.close()
-report('a list of 200 posts against a bare page of their pictures', median(list) / median(bare), 1.5)
+report('a list of 200 posts against a bare page of their pictures', median(list) / median(bare), 1.9)

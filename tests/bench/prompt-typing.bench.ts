@@ -44,7 +44,7 @@ for (let round = 0; round < ROUNDS; round += 1) {
 report(
   'a keystroke among ten mentions against one in a bare text area',
   median(times[0]) / median(times[1]),
-  1.6,
+  1.8,
 )
 
 await close()

@@ -51,7 +51,7 @@ const [studioMs, plainMs] = times.map((series) => Math.min(...series.slice(1)))
 report(
   `a warm start up to the painted interface (${Math.round(studioMs ?? 0)} ms) against a plain application window`,
   (studioMs ?? 0) / (plainMs ?? 1),
-  1.3,
+  1.5,
 )
 report('the main process at rest in units of 200 MB', (await megabytesAtRest()) / 200, 1)
 

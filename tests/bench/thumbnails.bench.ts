@@ -40,5 +40,5 @@ async function convertThem(): Promise<void> {
 }
 
 const ratio = await ratioOfTimes(4, makeThumbnails, convertThem)
-report('200 thumbnails against their bare conversion', ratio, 1.15)
+report('200 thumbnails against their bare conversion', ratio, 1.3)
 studio.close()

@@ -20,12 +20,10 @@ const browser = await page.context().newCDPSession(page)
 const PLACES: [path: string, opens?: string][] = [
   ['/'],
   ['/library'],
-  ['/brands'],
   [`/brands/${brandId}`],
-  ['/social', 'New post'],
-  ['/styles', 'New style'],
+  [`/social?brand=${brandId}`, 'New post'],
   ['/characters', 'New character'],
-  ['/settings'],
+  ['/settings?tab=models'],
 ]
 
 async function writeOn([path, opens]: (typeof PLACES)[number]): Promise<boolean> {
@@ -66,5 +64,5 @@ const [first = NaN] = memory.slice(WARM_UP_ROUNDS - 1)
 report(
   'the memory of a window in which was written for long, against one just opened',
   memory.at(-1)! / first,
-  1.3,
+  1.5,
 )

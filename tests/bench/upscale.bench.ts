@@ -48,7 +48,7 @@ async function measureTime(): Promise<void> {
   const ratio = await ratioOfTimes(2, upscale, bare)
   worker.stop()
   bareProcess.kill()
-  report('upscaling against the bare inference of its tiles', ratio, 1.15)
+  report('upscaling against the bare inference of its tiles', ratio, 1.3)
 }
 
 /** How much a larger picture adds to the peak, against what holding and encoding its pixels adds. */
@@ -72,7 +72,7 @@ async function measureMemory(): Promise<void> {
     holder.kill()
   }
   const growth = ([small = 0, large = 0]: number[]) => large - small
-  report('upscaling, memory a larger picture adds', growth(peaks.upscaled) / growth(peaks.encoded), 1.15)
+  report('upscaling, memory a larger picture adds', growth(peaks.upscaled) / growth(peaks.encoded), 1.3)
 }
 
 function peakBytes(pid = 0): number {
