@@ -32,14 +32,12 @@ async function writeOn([path, opens]: (typeof PLACES)[number]): Promise<boolean>
   const button = opens && page.getByRole('button', { name: opens }).first()
   if (button && (await button.isVisible())) await button.click()
   const field = page.getByRole('textbox').and(page.locator(':visible:enabled')).last()
-  const isThere = await field.waitFor({ timeout: 3000 }).then(
+  // A field may go in the same moment, with a form that is closing.
+  const isThere = await field.focus({ timeout: 3000 }).then(
     () => true,
     () => false,
   )
-  if (isThere) {
-    await field.focus()
-    await page.keyboard.type('word ')
-  }
+  if (isThere) await page.keyboard.type('word ')
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   return isThere
