@@ -1,4 +1,5 @@
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import {
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
@@ -9,11 +10,13 @@ import {
   type MoodImage,
 } from '#shared/brands/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
-import { giveBackBrand, isBuiltAnew } from './before-build.ts'
+import { giveBackBoard, giveBackBrand, isBuiltAnew } from './before-build.ts'
 import { failedPicture } from './brand-board.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { setBrandStatus, settleBrand } from './brand-status.ts'
 import { setBrandBuildState, setBrandInspiration } from './brand-writers.ts'
+import { isBrandGenerationActive } from './generation/brand-tasks.ts'
+import { boardPicture } from './generation/image-panel.ts'
 
 interface StoredWork {
   id: string
@@ -39,6 +42,24 @@ export function failOrphanedBrandWork(): number {
     )
   }
   return lostImages
+}
+
+/** New boards that were cut short before any of their pictures had arrived: the old ones come back. */
+export async function giveBackLostBoards(): Promise<void> {
+  // Some may have been paid for, and are on their way to their places.
+  await earlierPicturesFinished(boardPicture)
+  const rows = statement(
+    'SELECT id, mood_images, build_state FROM brands WHERE before_build IS NOT NULL',
+  ).all()
+  for (const row of rows) {
+    const id = String(row['id'])
+    const buildState = readBuildState(row['build_state'])
+    const isLost = parseMoodImages(row['mood_images']).every(({ status }) => status === 'failed')
+    if (!buildState || !isLost || isBrandGenerationActive(id)) continue
+    inTransaction(() => {
+      if (giveBackBoard(id)) setBrandBuildState(id, { ...buildState, moodboardPlanned: false })
+    })
+  }
 }
 
 /** A style that was being read, or drawn. Whoever needs it next has that done anew. */

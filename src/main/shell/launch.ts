@@ -8,7 +8,7 @@ import { findAppWindow, onAllWindowsClosed, sendToAllWindows } from '#desktop/wi
 import { onBoardPicture } from '#main/brands/board-news.ts'
 import { withoutBrandSettledBroadcast } from '#main/brands/brand-status.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
-import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { failOrphanedBrandWork, giveBackLostBoards } from '#main/brands/interrupted-work.ts'
 import { clearStepPictures } from '#main/canvas/step-pictures.ts'
 import { broadcast, setBroadcastTarget } from '#main/core/broadcast.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
@@ -111,6 +111,7 @@ async function runLaunchSequence(desktop: Promise<unknown>): Promise<void> {
   inBackground('[reconcile]', async () => {
     // What was paid for and has arrived isn't lost.
     await takeUpPaidPictures()
+    inBackground('[brand-boards]', giveBackLostBoards)
     await reconcileUnsettledGenerations()
   })
   startControlServer()

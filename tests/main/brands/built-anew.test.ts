@@ -2,13 +2,14 @@ import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
 import { writeBrandEssenceCache } from '#main/brands/brand-caches.ts'
 import { brandEssenceProseHash, currentBrandEssence } from '#main/brands/brand-essence.ts'
+import { setBrandMoodboardResult } from '#main/brands/build-results.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
-import { failOrphanedBrandWork } from '#main/brands/interrupted-work.ts'
+import { failOrphanedBrandWork, giveBackLostBoards } from '#main/brands/interrupted-work.ts'
 import { listBrandLogos } from '#main/brands/logo-list.ts'
 import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import type { Brand, BrandBuildStage, LogoCandidate } from '#shared/brands/brands.ts'
@@ -188,6 +189,25 @@ test('a finished brand keeps its board until the new one has a picture, and is b
   const built = current(id)
   assert.deepEqual([built.status, built.buildState?.stage], ['done', 'complete'])
   assert.ok(!built.moodImages?.some((image) => image.id === 'old'))
+})
+
+test('a finished brand has its old board again when an exit came before the first picture of the new one', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  await actAndWait(bridge.generateBrand(id), id)
+  await actAndWait(bridge.acceptBrandPalette(id), id)
+  const building = current(id).buildState ?? assert.fail('no build')
+  setBrandBuildState(id, { ...building, stage: 'moodboard_generating' })
+  const moodImages = [moodImage('new', { status: 'processing', fileName: null })]
+  setBrandMoodboardResult(id, { moodImages, imagePrompts: [], creativePlatform: null })
+  failOrphanedBrandWork()
+  await giveBackLostBoards()
+  const { moodImages: board, status, buildState } = current(id)
+  assert.deepEqual([board, status, buildState?.stage], [before.moodImages, 'error', 'error'])
+
+  await actAndWait(bridge.retryBrandGeneration(id), id)
+  const built = current(id)
+  assert.deepEqual([built.status, built.moodImages?.length], ['done', 12])
 })
 
 test('a build that is stopped leaves all other work on the brand alone', async () => {
