@@ -17,6 +17,21 @@ export function lateRefusal(code: number, message: string): Answer {
   return { ...refusal(code, message), status: 200 }
 }
 
+/** A provider's own refusal lies inside the service's, as text. */
+export function providerRefusal(code: number, message: string, details: object = {}): Answer {
+  const raw = JSON.stringify({ error: { message, ...details } })
+  const error = { code, message: 'Provider returned error', metadata: { raw, provider_name: 'OpenAI' } }
+  return { status: code, body: { error } }
+}
+
+export function countryRefusal(): Answer {
+  return providerRefusal(403, 'Country, region, or territory not supported', {
+    code: 'unsupported_country_region_territory',
+    param: null,
+    type: 'request_forbidden',
+  })
+}
+
 /** What stands in for the answer when the service's own gateway gives up. */
 export function gatewayPage(status: number, title: string): Answer {
   const body = `<!DOCTYPE html>\n<html>\n<head><title>${title}</title></head>\n<body>\n<center><h1>${title}</h1></center>\n<hr><center>cloudflare</center>\n</body>\n</html>\n`

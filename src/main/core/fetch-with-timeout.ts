@@ -12,14 +12,27 @@ export interface TimedRequest extends Omit<RequestInit, 'signal'> {
 export async function fetchWithTimeout(url: string | URL, options: TimedRequest = {}): Promise<Response> {
   const { timeoutMs = DEFAULT_TIMEOUT_MS, signal: callerSignal, ...request } = options
   const deadline = new AbortController()
-  // It runs on while the body is read. After that it changes nothing, and it keeps no process alive.
-  setTimeout(
-    () => deadline.abort(failure('errors.timeout', { seconds: timeoutMs / 1000 })),
-    timeoutMs,
-  ).unref()
+  // It runs on while the body is read. After that it changes nothing.
+  onTime(timeoutMs, () => deadline.abort(failure('errors.timeout', { seconds: timeoutMs / 1000 })))
   const signal = callerSignal ? AbortSignal.any([deadline.signal, callerSignal]) : deadline.signal
   const dispatcher = timeoutMs > PATIENCE_MS ? await patientDispatcher() : undefined
   return fetch(url, { ...request, signal, ...(dispatcher && { dispatcher }) })
+}
+
+/** What is as late as this was slept through, or waited for a computer that did nothing else. */
+const LATE_MS = 1_000
+/** A paid picture that arrived meanwhile lies with the system, or is sent again within this time. */
+const AFTER_SLEEP_MS = 30_000
+
+/** On waking, what was due comes before what has arrived: then the answer first gets time to be read. */
+function onTime(ms: number, act: () => void): void {
+  const due = Date.now() + ms
+  const ring = () => {
+    if (Date.now() - due < LATE_MS) act()
+    else onTime(Math.min(ms, AFTER_SLEEP_MS), act)
+  }
+  // It keeps no process alive.
+  setTimeout(ring, ms).unref()
 }
 
 /**

@@ -48,11 +48,11 @@ const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   // The service speaks HTTP/2, where a lost connection has these names. What it refused it hasn't begun.
   [/http\/2:|err_http2_(?!.*refused_stream)/i, 'timeout'],
   [
-    /insufficient credits|insufficient funds|insufficient balance|not enough credits|payment required|quota exceeded|key limit exceeded|\b402\b/i,
+    /insufficient credits|insufficient funds|insufficient balance|not enough credits|requires more credits|can only afford|payment required|quota exceeded|key limit exceeded|\b402\b/i,
     'no_credits',
   ],
   [
-    /model not found|model unavailable|model is disabled|model no longer|no endpoints found|unknown model|not a valid model|does not support/i,
+    /model not found|model unavailable|model is disabled|model no longer|no endpoints found|unknown model|not a valid model|does not support|country, region|location is not supported/i,
     'model_unavailable',
   ],
   [

@@ -135,9 +135,12 @@ async function send(
   } catch (thrown) {
     const error = thrownMessage(thrown)
     const answer = thrown instanceof OpenRouterRequestError ? thrown : null
-    const category = classifyOpenRouterError({ message: error, ...(answer && { status: answer.status }) })
-    if (answer?.usage.generationId) recordUsage(ids.logRowId, answer.usage)
-    const unsettled = category === 'timeout'
+    const said = classifyOpenRouterError({ message: error, ...(answer && { status: answer.verdict }) })
+    const isAnswered = Boolean(answer?.usage.generationId)
+    if (answer && isAnswered) recordUsage(ids.logRowId, answer.usage)
+    // What came with its own bill is no lost answer, whatever it says: another model may be asked.
+    const category = said === 'timeout' && isAnswered ? 'provider_error' : said
+    const unsettled = said === 'timeout' && answer?.usage.costUsd == null
     patientTransaction(() => {
       recordKeptUsage(ids.logRowId)
       finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })

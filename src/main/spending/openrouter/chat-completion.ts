@@ -7,7 +7,7 @@ import {
   MODEL_IMAGE_MAX_DIMENSION,
   MODEL_IMAGE_PASSTHROUGH_BYTES,
 } from '#shared/generation/generation-rules.ts'
-import { isRecord, parseJsonOrNull } from '#shared/records.ts'
+import { isRecord } from '#shared/records.ts'
 import { openRouterAnswerError } from './openrouter-request-error.ts'
 import {
   openRouterApiUrl,
@@ -15,11 +15,15 @@ import {
   openRouterHeaders,
   postToOpenRouter,
 } from './openrouter-requests.ts'
+import { readReplyText } from './reply-text.ts'
 
 /** Also for short answers: reasoning counts as well, and what is cut off before the first word is billed. */
 const DEFAULT_MAX_TOKENS = 5_000
 const DEFAULT_TIMEOUT_MS = 60_000
 const DEFAULT_WEB_RESULTS = 3
+/** Stands before what was found. The service's own asks for citations, which then stand in the user's texts. */
+const SEARCH_PROMPT =
+  'Results of a web search follow. Use them as background knowledge only. Answer in exactly the form that was asked for, with plain values: no citations, no links, no names of sources.'
 
 export type ChatAttachment =
   | { kind: 'image-buffer'; data: Uint8Array; mimeType: string }
@@ -62,7 +66,10 @@ export async function runChatCompletion(options: ChatCompletionOptions): Promise
     timeoutMs,
   })
   if (!answer.ok) throw await openRouterAnswerError(apiKey, answer)
-  return readCompletion(answer.body, wantsJson(options.responseFormat))
+  return readCompletion(answer.body, {
+    asJson: wantsJson(options.responseFormat),
+    web: options.web ?? false,
+  })
 }
 
 async function buildRequestBody(options: ChatCompletionOptions) {
@@ -77,8 +84,12 @@ async function buildRequestBody(options: ChatCompletionOptions) {
     ],
     // Providers refuse a search together with a JSON format. The answer is cleaned all the same.
     ...(format && !(web && wantsJson(responseFormat)) && { response_format: format }),
-    ...(web && { plugins: [{ id: 'web', max_results: options.webMaxResults ?? DEFAULT_WEB_RESULTS }] }),
+    ...(web && { plugins: [webPlugin(options.webMaxResults)] }),
   }
+}
+
+function webPlugin(maxResults = DEFAULT_WEB_RESULTS) {
+  return { id: 'web', max_results: maxResults, search_prompt: SEARCH_PROMPT }
 }
 
 function wantsJson(format: ChatResponseFormat | undefined): boolean {
@@ -118,54 +129,12 @@ async function readWholeImage(fileName: string): Promise<{ data: Uint8Array; mim
   return fits || /\.svg$/i.test(fileName) ? file : readMediaImageForModel(fileName, MODEL_IMAGE_MAX_DIMENSION)
 }
 
-function readCompletion(raw: unknown, asJson: boolean): ChatCompletionResult {
+function readCompletion(raw: unknown, asked: { asJson: boolean; web: boolean }): ChatCompletionResult {
   const choices = isRecord(raw) ? raw['choices'] : null
   const choice: unknown = Array.isArray(choices) ? choices[0] : null
   const { message, finish_reason } = isRecord(choice) ? choice : {}
   const text = isRecord(message) ? message['content'] : null
   const finishReason = typeof finish_reason === 'string' ? finish_reason : null
-  const content = typeof text === 'string' ? (asJson ? coerceJsonContent(text) : text.trim()) : ''
+  const content = typeof text === 'string' ? readReplyText(text, asked) : ''
   return { content: content || null, raw, finishReason }
-}
-
-/** The JSON inside a reply that may talk around it. A reply without any comes back as its text. */
-export function coerceJsonContent(text: string): string {
-  const stripped = stripJsonCodeFences(text)
-  if (stripped === '' || isJson(stripped)) return stripped
-  const start = stripped.search(/[{[]/)
-  const candidate = start === -1 ? null : balancedFrom(stripped, start)
-  return candidate !== null && isJson(candidate) ? candidate : stripped
-}
-
-export function stripJsonCodeFences(text: string): string {
-  return text
-    .trim()
-    .replace(/^```(?:json)?/i, '')
-    .replace(/```$/, '')
-    .trim()
-}
-
-/** From the bracket at `start` to its partner; brackets inside strings don't count. */
-function balancedFrom(text: string, start: number): string | null {
-  const open = text[start]
-  const close = open === '{' ? '}' : ']'
-  let depth = 0
-  let inString = false
-  for (let index = start; index < text.length; index += 1) {
-    const character = text[index]
-    if (inString) {
-      if (character === '\\') index += 1
-      else if (character === '"') inString = false
-    } else if (character === '"') inString = true
-    else if (character === open) depth += 1
-    else if (character === close) {
-      depth -= 1
-      if (depth === 0) return text.slice(start, index + 1)
-    }
-  }
-  return null
-}
-
-function isJson(text: string): boolean {
-  return text === 'null' || parseJsonOrNull(text) !== null
 }

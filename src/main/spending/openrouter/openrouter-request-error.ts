@@ -6,12 +6,18 @@ export class OpenRouterRequestError extends Error {
   override readonly name = 'OpenRouterRequestError'
   readonly status: number
   readonly metadata: { limit_source?: string }
+  /**
+   * What the status says of this request. A provider that refuses the service itself, for its country or its account
+   * there, says nothing of the user's key: the model is out of reach.
+   */
+  readonly verdict: number
   /** A call that failed half-way may have cost something all the same. */
   readonly usage: OpenRouterUsage
 
   constructor(status: number, body: unknown, detail?: string) {
     super(detail ?? formatOpenRouterErrorMessage(body, status))
     this.status = status
+    this.verdict = (status === 401 || status === 403) && isFromProvider(body) ? 404 : status
     this.metadata = readLimitSource(body)
     this.usage = parseOpenRouterUsage(body)
   }
@@ -45,7 +51,7 @@ export function formatOpenRouterErrorMessage(body: unknown, status?: number): st
   const plain = trimmedText(error)
   if (plain) return plain
   if (!isRecord(error)) return fallback
-  const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
+  const metadata = metadataOf(body)
   const message = trimmedText(error['message'])
   const summary = message && (refusedValuesText(message) ?? message)
   const provider = trimmedText(metadata['provider_name'])
@@ -90,9 +96,17 @@ function messageInside(value: unknown): string | null {
   return null
 }
 
+function isFromProvider(body: unknown): boolean {
+  const { provider_name, raw } = metadataOf(body)
+  return Boolean(provider_name || raw)
+}
+
 function readLimitSource(body: unknown): { limit_source?: string } {
-  const error = isRecord(body) && isRecord(body['error']) ? body['error'] : {}
-  const metadata = isRecord(error['metadata']) ? error['metadata'] : {}
-  const source = metadata['limit_source']
+  const source = metadataOf(body)['limit_source']
   return typeof source === 'string' ? { limit_source: source } : {}
+}
+
+function metadataOf(body: unknown): Record<string, unknown> {
+  const error = isRecord(body) && isRecord(body['error']) ? body['error'] : {}
+  return isRecord(error['metadata']) ? error['metadata'] : {}
 }

@@ -80,18 +80,26 @@ function readableText(text: string): string {
   return words === 'null' ? '' : words
 }
 
-/** A long answer begins with its success before anybody knows how it ends: then the error stands in its body. */
+/**
+ * A long answer begins with its success before anybody knows how it ends: then the error stands in its body, perhaps
+ * beside half a text.
+ */
 export function failureInside(answer: unknown): { status: number | null; body: unknown } | null {
   if (!isRecord(answer)) return null
   const [choice] = Array.isArray(answer['choices']) ? answer['choices'].filter(isRecord) : []
   const [image] = Array.isArray(answer['data']) ? answer['data'] : [answer['data']]
-  const hasResult = Boolean(image || answer['answers'] || (choice && hasContent(choice)))
-  const error = answer['error'] ?? choice?.['error']
+  const hasBrokenOff = choice?.['finish_reason'] === 'error'
+  const hasResult = Boolean(image || answer['answers'] || (choice && hasContent(choice, !hasBrokenOff)))
+  const error = answer['error'] ?? choice?.['error'] ?? (hasBrokenOff && {})
   if (!error || hasResult) return null
   const code = isRecord(error) ? error['code'] : null
-  return { status: isFiniteNumber(code) ? code : null, body: { ...answer, error } }
+  const status = isFiniteNumber(code) ? code : hasBrokenOff ? PROVIDER_FAILED : null
+  return { status, body: { ...answer, error } }
 }
 
-function hasContent({ message }: Record<string, unknown>): boolean {
-  return isRecord(message) && Boolean(message['content'] || message['images'])
+const PROVIDER_FAILED = 502
+
+function hasContent({ message }: Record<string, unknown>, textCounts: boolean): boolean {
+  const { content, images } = isRecord(message) ? message : {}
+  return Boolean((textCounts && content) || (Array.isArray(images) && images.length > 0))
 }

@@ -14,13 +14,16 @@ import {
   runBrandTextCompletion,
 } from '#main/spending/models/brand-text-completion.ts'
 import { decide, tobrinImageAsset } from '#main/spending/models/decisions.ts'
-import { coerceJsonContent, runChatCompletion } from '#main/spending/openrouter/chat-completion.ts'
+import { runChatCompletion } from '#main/spending/openrouter/chat-completion.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/spending/openrouter/image-answers.ts'
 import { callOpenRouterImageGeneration } from '#main/spending/openrouter/openrouter-images.ts'
+import { coerceJsonContent } from '#main/spending/openrouter/reply-text.ts'
 import {
+  countryRefusal,
   gatewayPage,
   KEY_LIMIT_EXCEEDED,
   lateRefusal,
+  providerRefusal,
   refusal,
   refusedValues,
 } from '#stand-ins/openrouter-answers.ts'
@@ -83,6 +86,8 @@ test('a refusal tells its reason in words and its category, in whatever form it 
     [lateRefusal(502, 'Provider returned error'), /^Provider returned error$/, 'provider_error'],
     [lateRefusal(402, 'This request requires more credits'), /more credits/, 'no_credits'],
     [refusal(403, KEY_LIMIT_EXCEEDED), /^Key limit exceeded/, 'no_credits'],
+    [countryRefusal(), /^\[OpenAI\] Country, region/, 'model_unavailable'],
+    [providerRefusal(403, 'Forbidden'), /^\[OpenAI\] Forbidden$/, 'model_unavailable'],
     [refusal(429, 'Rate limit exceeded: free-models-per-day'), /free-models/, 'provider_error'],
     [
       {
@@ -115,22 +120,32 @@ test('JSON is found in whatever a model wraps around it', () => {
     ['```json\n{"a":1}\n```', '{"a":1}'],
     ['Here it is: {"a":"}"} done', '{"a":"}"}'],
     ['A list ["{\\"", {"a":[1]}] then {"b":2}', '["{\\"", {"a":[1]}]'],
-    ['{oops} {"b":2}', '{oops} {"b":2}'],
-    ['never closed {"a":1', 'never closed {"a":1'],
+    ['{oops} {"b":2}', '{"b":2}'],
+    ['As [1] and [breadmag.com](https://b.com/[x]) say: {"a":1}', '{"a":1}'],
+    ['cut off {"a":[{"b":1}],', 'cut off {"a":[{"b":1}],'],
+    ['not valid {"a":[{"b":1}],}', 'not valid {"a":[{"b":1}],}'],
     ['``` \n ```', ''],
   ]
   for (const [text, json] of cases) assert.equal(coerceJsonContent(text), json)
 })
 
-test('a web search sends no format, and its answer is cleaned all the same', async () => {
-  openRouter.answerOnce(CHAT, reply('Sure! {"a":1}'))
+test('a web search sends no format, and its answer is cleaned all the same, also of citations', async () => {
+  openRouter.answerOnce(
+    CHAT,
+    reply(
+      'By [x.com](https://x.com): {"a":"Bread ([breadmag.com](https://breadmag.com/a_(b)), [x.com](https://x.com)) sells [x.com](https://x.com).","b":"As told by [x.com](https://x.com/?a=1), [so](https://x.com)"}',
+    ),
+  )
   const responseFormat = { type: 'json_schema', jsonSchema: { name: 'x', strict: true, schema: {} } } as const
   const ask = { apiKey: STAND_IN_KEY, modelId: HAIKU, user: 'hi', responseFormat }
-  assert.equal((await runChatCompletion({ ...ask, web: true })).content, '{"a":1}')
-  assert.deepEqual(
-    [lastSent()['response_format'], lastSent()['plugins']],
-    [undefined, [{ id: 'web', max_results: 3 }]],
+  assert.equal(
+    (await runChatCompletion({ ...ask, web: true })).content,
+    '{"a":"Bread sells.","b":"As told by x.com, [so](https://x.com)"}',
   )
+  assert.equal(lastSent()['response_format'], undefined)
+  const [{ id, max_results, search_prompt }] = lastSent()['plugins'] as [Record<string, unknown>]
+  assert.deepEqual([id, max_results], ['web', 3])
+  assert.match(String(search_prompt), /no citations/)
   await runChatCompletion(ask)
   assert.deepEqual(lastSent()['response_format'], {
     type: 'json_schema',
@@ -145,6 +160,23 @@ test('a tier is tried model by model, with a fast one as last resort', () => {
   assert.deepEqual(plan({ excludeModelIds: [SONNET], preferWeb: false }), [FLASH, HAIKU])
   assert.deepEqual(plan({ excludeModelIds: [SONNET, FLASH, HAIKU], preferWeb: false }), [SONNET, FLASH])
   assert.deepEqual(plan({ modelId: ' a/b ' }), ['a/b'])
+})
+
+test('an answer that broke off is billed and left, and the next model is asked', async () => {
+  for (const error of [undefined, { code: 504, message: 'Upstream idle timeout' }]) {
+    getDatabase().exec('DELETE FROM generated_images')
+    const broken = reply('The na', 'error')
+    openRouter.answerOnce(CHAT, { body: { ...broken.body, ...(error && { error }) } })
+    openRouter.answerOnce(CHAT, reply('The name'))
+    assert.equal((await runBrandTextCompletion({ user: 'Name it' })).content, 'The name')
+    assert.deepEqual(
+      rows().map((row) => [row['status'], row['cost_usd']]),
+      [
+        ['failed', 0.01],
+        ['completed', 0.01],
+      ],
+    )
+  }
 })
 
 test('every attempt of an order has its own settled row', async () => {
