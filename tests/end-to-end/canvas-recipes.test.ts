@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { createBrand } from '#main/brands/brand-store.ts'
 import { createOrchestration } from '#main/canvas/orchestrations.ts'
 import { isRecord } from '#shared/records.ts'
 import { addReadyBrand } from '../support/brands.ts'
@@ -32,6 +33,15 @@ const mockups = createOrchestration({
   title: 'Mockups',
   nodes: [image, recipeNode('mockup', 420, 'mockup-maker'), recipeNode('brand', 840, 'bundled-brand')],
   edges: [line('mockup')],
+})
+// Without a palette, as long as it is built.
+const { id: unfinished } = createBrand({ name: 'Moss' })
+const branded = createOrchestration({
+  title: 'Branded',
+  globals: { brandId: unfinished, brandLogo: true },
+  nodes: [
+    { ...recipeNode('brand', 0, 'bundled-brand'), data: { recipeId: 'bundled-brand', brandId: unfinished } },
+  ],
 })
 const studio = await open()
 const { page, consoleErrors } = studio
@@ -133,4 +143,14 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
   assert.ok(await link.isVisible())
   assert.deepEqual(await accessibilityProblems(page), [])
   assert.deepEqual(consoleErrors, [])
+})
+
+test('a brand that is being built stays the one of its canvas, and can be chosen again once it is ready', async () => {
+  await openCanvas(branded.id)
+  await page.getByRole('link', { name: 'Moss' }).waitFor()
+  await page.getByRole('button', { name: 'Moss' }).click()
+  const choice = (name: string) => page.getByRole('listitem').getByRole('button', { name })
+  assert.equal(await choice('Moss').getAttribute('aria-pressed'), 'true')
+  await choice('Fernwood').click()
+  await choice('Moss').waitFor({ state: 'detached' })
 })
