@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { createOrchestration } from '#main/canvas/orchestrations.ts'
@@ -128,13 +128,26 @@ test('a prompt gets picture and words of folded figures, and of those out of vie
   assert.match(order.prompt, words)
 
   // Enrichment gets the same. Nothing has changed since: nothing is drawn and written again.
-  const picture = join(dataFolder, 'media', 'pose-figure.png')
-  const writtenAt = statSync(picture).mtimeMs
+  const poses = () => {
+    const media = join(dataFolder, 'media')
+    const names = readdirSync(media).filter((name) => name.startsWith('pose-'))
+    return names.map((name) => [name, statSync(join(media, name)).mtimeMs] as const)
+  }
+  const before = poses()
+  assert.equal(before.length, 2)
   await prompt.getByRole('button', { name: 'Enrich' }).press('Enter')
   await until(async () => (await prompt.getByRole('textbox').inputValue()) !== 'A dancer')
   assert.ok(openRouter.requests.some(({ json }) => words.test(JSON.stringify(json).replaceAll('\\n', '\n'))))
-  assert.equal(statSync(picture).mtimeMs, writtenAt)
+  assert.deepEqual(poses(), before)
+
+  // Another pose leaves the image the one that it was made with.
   await card.getByRole('button', { name: 'Show 3D preview' }).press('Enter')
+  await card.getByRole('button', { name: 'Undo' }).press('Enter')
+  await untilStored((pose) => !isArmUp(pose))
+  await prompt.getByRole('button', { name: 'Enrich' }).press('Enter')
+  await until(() => poses().length > before.length)
+  const later = new Map(poses())
+  for (const [name, writtenAt] of before) assert.equal(later.get(name), writtenAt)
 })
 
 test('a node may be deleted while its figure is pulled', async () => {

@@ -1,5 +1,6 @@
 import type { Brand } from '#shared/brands/brands.ts'
 import type { Character } from '#shared/characters/characters.ts'
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import type { FeedGeneration } from './feed-blocks.ts'
 import type { PromptRerun } from './use-prompt-rerun.ts'
@@ -44,7 +45,10 @@ export function similarPrompt(generation: FeedGeneration, lists: CreativeLists):
   ])
   return {
     ...common,
-    referenceFileNames: referenceFileNames.filter((name) => !added.has(name)),
+    // The words that explain a posed figure to the model aren't part of the prompt.
+    referenceFileNames: referenceFileNames.filter(
+      (name) => !added.has(name) && !name.startsWith(PICTURE_KINDS.pose.prefix),
+    ),
     brandId: brand?.id ?? null,
     attachBrandLogo: brand !== undefined && isReference(brand.logoFileName),
   }

@@ -27,6 +27,7 @@ test('a similar prompt takes out what the studio had added, also without a snaps
       'character-face-1.png',
       'character-body-1.png',
       'ref-1.jpg',
+      'pose-1.png',
       'brand-logo-1.jpg',
       'style-1.png',
     ],

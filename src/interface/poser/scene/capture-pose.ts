@@ -1,5 +1,7 @@
+import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import type { PoseCapture } from '#shared/poser/pose-prompt.ts'
-import type { ReposerData } from '#shared/poser/reposer-data.ts'
+import { normalizeReposerData, type ReposerData } from '#shared/poser/reposer-data.ts'
+import { textHash } from '#interface/base/text-hash.ts'
 import { savedFileExists, savePoseUpload } from '#interface/media/saved-files.ts'
 import { type SeenData, withCamera } from '../pose-camera.ts'
 import { drawPicture, holdPoseRenderer } from './pose-renderer.ts'
@@ -11,25 +13,19 @@ const POSE_THUMB_QUALITY = 0.6
 
 type PictureAnswer = Pick<PoseCapture, 'fileName' | 'failure'>
 
-interface StoredPicture {
-  /** The pose, view and light that it shows. */
-  shows: string
-  answer: Promise<PictureAnswer>
-}
-
-/** The latest picture of each slot: nothing is drawn and written twice. */
-const stored = new Map<string, StoredPicture>()
+/** Nothing is drawn and written twice. */
+const underway = new Map<string, Promise<PictureAnswer>>()
 
 /**
  * The picture and the words that tell a model of a pose. They are made from the data alone, whether anybody looks at
- * the figure or not. A slot keeps one picture in the media folder. Where none can be made, the words still count.
+ * the figure or not. Where no picture can be made, the words still count.
  */
-export async function capturePose(slot: string, data: ReposerData): Promise<PoseCapture> {
+export async function capturePose(nodeId: string, data: ReposerData): Promise<PoseCapture> {
   const seen = withCamera(data)
   const posed = createPosedScene(seen)
   try {
     const description = posed.figure.describe(posed.camera)
-    return { mode: data.mode, description, ...(await storedPicture(slot, seen, posed)) }
+    return { mode: data.mode, description, ...(await storedPicture(nodeId, seen, posed)) }
   } finally {
     posed.dispose()
   }
@@ -49,25 +45,23 @@ export function drawPoseThumb(data: ReposerData): string | null {
   }
 }
 
-async function storedPicture(slot: string, data: SeenData, posed: PosedScene): Promise<PictureAnswer> {
-  const shows = JSON.stringify({ ...data, collapsed: null, thumb: null })
-  const latest = stored.get(slot)
-  if (latest?.shows === shows) {
-    const before = await latest.answer
-    if (before.fileName && (await savedFileExists(before.fileName))) return before
-  }
-  const answer = savePicture(slot, posed, stored.get(slot)?.answer)
-  stored.set(slot, { shows, answer })
+/** Images that were made with a pose keep its picture: another pose gets another file, the same one its own. */
+async function storedPicture(nodeId: string, data: SeenData, posed: PosedScene): Promise<PictureAnswer> {
+  const slot = await textHash(JSON.stringify([nodeId, shownIn(data)]))
+  const fileName = `${PICTURE_KINDS.pose.prefix}${slot}.png`
+  if (await savedFileExists(fileName)) return { fileName }
+  const answer = underway.get(slot) ?? savePicture(slot, posed).finally(() => underway.delete(slot))
+  underway.set(slot, answer)
   return answer
 }
 
-async function savePicture(
-  slot: string,
-  posed: PosedScene,
-  before?: Promise<PictureAnswer>,
-): Promise<PictureAnswer> {
-  // Of two pictures for one file, the later one must stay.
-  await before
+/** All that a picture depends on, in one order, however the data came about. */
+function shownIn(data: SeenData) {
+  const { mode, light, fov, camera, ...poses } = normalizeReposerData(data)
+  return { mode, pose: poses[mode], light, fov, camera }
+}
+
+async function savePicture(slot: string, posed: PosedScene): Promise<PictureAnswer> {
   try {
     const file = new File([await encodePng(drawSquare(posed, POSE_CAPTURE_SIZE))], 'reposer.png', {
       type: 'image/png',

@@ -1,3 +1,4 @@
+import { textHash } from '#interface/base/text-hash.ts'
 import { logoSvgVersion } from '#interface/brands/use-recolored-logos.ts'
 import { logoVariantFiles } from '#shared/brands/brand-fields.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -7,12 +8,11 @@ import type { SocialPostLook } from '../social-post-look.ts'
 export const SOCIAL_THUMB_WIDTH = 360
 /** Raised when posts are drawn in another way, so that their thumbnails are too. */
 const KEY_VERSION = 2
-const KEY_BYTES = 16
 
 /** Names a small picture after everything that shows in it, so that a changed post gets a new one. */
-export async function socialThumbKey(template: SocialTemplate, look: SocialPostLook): Promise<string> {
+export function socialThumbKey(template: SocialTemplate, look: SocialPostLook): Promise<string> {
   const { colors, displayFont, bodyFont, logoSvgFileName: logo, logoVariants, pool } = look
-  const shown = JSON.stringify({
+  const shown = {
     v: KEY_VERSION,
     w: SOCIAL_THUMB_WIDTH,
     template,
@@ -22,9 +22,6 @@ export async function socialThumbKey(template: SocialTemplate, look: SocialPostL
     logo: logo ? `${logo}@${logoSvgVersion(logo)}` : null,
     logoVariants: logoVariantFiles(logoVariants).length > 0 ? logoVariants : undefined,
     pool,
-  })
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(shown))
-  return Array.from(new Uint8Array(digest, 0, KEY_BYTES), (byte) => byte.toString(16).padStart(2, '0')).join(
-    '',
-  )
+  }
+  return textHash(JSON.stringify(shown))
 }
