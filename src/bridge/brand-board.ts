@@ -30,9 +30,10 @@ export type BrandImageModelsAnswer = IpcResult<{
 
 /** More pictures for a board, and new ones for old. */
 export const brandBoardMembers = {
-  generateMoreBrand: request<[id: string, request?: string | null], BrandAnswer>(
+  /** `repetition` as for generations: an order with another number isn't the same one again. */
+  generateMoreBrand: request<[id: string, request?: string | null, repetition?: number], BrandAnswer>(
     'brands:generate-more',
-    (id, wish) => [{ id, request: wish ?? null }],
+    (id, wish, repetition) => [{ id, request: wish ?? null, repetition }],
   ),
   generateBrandCustomImages: request<[id: string, request: BrandCustomImagesRequest], BrandAnswer>(
     'brands:generate-custom-images',

@@ -48,7 +48,8 @@ export function useBrandsApi() {
     acceptPatterns: (id: string, patternIds: string[]) => heard(bridge.acceptBrandPatterns(id, patternIds)),
     morePatterns: (id: string) => heard(bridge.moreBrandPatterns(id)),
 
-    generateMore: (id: string, request?: string | null) => heard(bridge.generateMoreBrand(id, request)),
+    generateMore: (id: string, request: string | null, repetition: number) =>
+      heard(bridge.generateMoreBrand(id, request, repetition)),
     generateCustomImages: (id: string, payload: BrandCustomImagesRequest) =>
       heard(bridge.generateBrandCustomImages(id, payload)),
     imageModels: (id: string) => bridge.listBrandImageModels(id),

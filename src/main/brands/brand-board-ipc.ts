@@ -8,6 +8,7 @@ import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { MAX_GENERATION_COUNT } from '#shared/generation/generation-rules.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { isRecord, numberOrNull, numberWithin, textOrEmpty } from '#shared/records.ts'
 import { planBoard } from './board-planning.ts'
 import { answerBrand, readBrandImageRequest } from './brand-requests.ts'
@@ -29,7 +30,7 @@ export function registerBrandBoardIpc(handle: Handle): void {
       answerBrand('Failed to make more images.', async () => {
         const { id, request } = readBrandImageRequest(sent)
         await assertBrandBalance()
-        return generateMoreBrandImages(id, request)
+        return generateMoreBrandImages(id, request, isRecord(sent) ? numberOrNull(sent['repetition']) : null)
       }),
     generateBrandCustomImages: (sent) =>
       answerBrand('Failed to generate custom brand images.', async () => {
@@ -96,9 +97,9 @@ function readCustomImagesRequest(sent: Record<string, unknown>): BrandCustomImag
   }
 }
 
-function customImagesPriceCents({ modelId, generations }: BrandCustomImagesRequest): number {
-  const count = numberWithin(Math.floor(generations), 1, 1, MAX_GENERATION_COUNT)
-  return (getAdminModelById(modelId)?.estimatedPriceCents ?? 0) * count
+function customImagesPriceCents(request: BrandCustomImagesRequest): number {
+  const count = numberWithin(Math.floor(request.generations), 1, 1, MAX_GENERATION_COUNT)
+  return (picturePriceCents(getAdminModelById(request.modelId), request.resolution) ?? 0) * count
 }
 
 /** For looking at plans while working on the planner: nothing is drawn and no product photo is used up. */

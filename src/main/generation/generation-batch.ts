@@ -85,14 +85,14 @@ type ColumnsOfTheOutcome =
 export function startGenerationBatch(request: PreparedBatchRequest): GenerationBatchResult {
   const wanted = readRequest(request)
   if (!wanted.ok) return wanted
-  const { order, count, referencePaths } = wanted
+  const { order, count } = wanted
   const gates = checkBeforeSend(sendConditions(wanted))
   if (!gates.ok) {
     const { reason, message, retryAfterMs } = gates
     broadcastGuardTripped(order.source, reason, message)
     return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
   }
-  const fingerprint = orderFingerprint(order, count, referencePaths, request.repetition)
+  const fingerprint = orderFingerprint(wanted, request)
   const earlier = findRecentOrder(fingerprint)
   // Whoever gives an order again that came to nothing means it.
   if (earlier?.some(isStillWanted)) return { ok: true, jobIds: earlier, deduplicated: true }
@@ -241,10 +241,8 @@ function backgroundDirective(native: boolean, keyColor: KeyColorName | null): st
 }
 
 function orderFingerprint(
-  order: Order,
-  count: number,
-  referencePaths: string[],
-  repetition: unknown,
+  { order, count, referencePaths }: WantedBatch,
+  { think, repetition }: PreparedBatchRequest,
 ): string {
   const brandIds: string[] = JSON.parse(order.brand_ids ?? '[]')
   return requestFingerprint({
@@ -261,6 +259,7 @@ function orderFingerprint(
       order.transparent_native ? 'native' : (order.transparent_bg_color ?? ''),
       order.resolution ?? '',
       order.quality ?? '',
+      think === true ? 'think' : '',
       ...(Number.isInteger(repetition) ? [String(repetition)] : []),
     ].join('|'),
   })

@@ -137,6 +137,7 @@ test('a double click gets the same images, anything different its own', async ()
     { orchestrationId: 3 },
     { brandIds: ['b'] },
     { count: 2 },
+    { think: true },
     { repetition: 1 },
   ]
   for (const variation of variations) {

@@ -1,5 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, reactive, ref } from 'vue'
+import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { type FontRole, replaceFontFace, selectFontSet } from '#interface/brands/brand-font-sets.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
@@ -41,7 +42,7 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
     const isNoted = noteMore()
     workspace.showPlaceholders('append', MORE_IMAGES)
     try {
-      const ordered = await run(() => api.generateMore(brandId, wish))
+      const ordered = await run(() => api.generateMore(brandId, wish, nextOrderNumber()))
       if (ordered) workspace.startPolling()
       else {
         workspace.clearPlaceholders()

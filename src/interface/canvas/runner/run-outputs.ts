@@ -4,6 +4,7 @@ import type { PortId } from '#shared/canvas/node-ports.ts'
 import { failureSentence } from '#shared/failures.ts'
 import type { GenerationRecord, GenerationStatus } from '#shared/generation/generation-records.ts'
 import { LOCAL_JOB_POLL_ATTEMPTS } from '#shared/generation/generation-rules.ts'
+import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import type { GenerationSeed } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 import { bridge } from '../../bridge.ts'
@@ -45,15 +46,9 @@ export function createOutputNode(
   return output as Output
 }
 
-let orders = Date.now()
-
-/**
- * Every launch means images of its own, also when it asks for the same a moment later: elsewhere that is taken for a
- * double click, which here the rest after a launch catches.
- */
+/** Every launch means images of its own. A double click is caught by the rest after it. */
 export function orderImage(request: GenerationBatchRequest): Promise<GenerationBatchResult> {
-  orders += 1
-  return bridge.startGenerationBatch({ ...request, repetition: orders })
+  return bridge.startGenerationBatch({ ...request, repetition: nextOrderNumber() })
 }
 
 export function failOutput(canvas: LivingCanvas, output: Output, error: string): RunResult {

@@ -16,7 +16,11 @@ import { batchModels } from './brand-image-models.ts'
 import { runPanelJobs } from './image-panel.ts'
 
 /** Adds four planned pictures to the board; a written request steers them. */
-export function generateMoreBrandImages(brandId: string, wish: string | null = null): Brand | null {
+export function generateMoreBrandImages(
+  brandId: string,
+  wish: string | null = null,
+  repetition: number | null = null,
+): Brand | null {
   const brand = getBrand(brandId)
   if (!brand) return null
   const request = trimmedText(wish)
@@ -24,7 +28,7 @@ export function generateMoreBrandImages(brandId: string, wish: string | null = n
     modelId: '',
     prompt: request ?? '',
     count: MORE_SLOT_COUNT,
-    scope: `brand-more ${brandId}`,
+    scope: `brand-more ${brandId} ${repetition ?? ''}`,
   })
   if (findRecentOrder(fingerprint)) return brand
   assertBoardStays(brandId)

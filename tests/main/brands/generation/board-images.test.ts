@@ -275,10 +275,14 @@ test('four planned pictures are added for one order, and four more once it is no
     Array.from({ length: 5 }, () => 'completed'),
   )
   assert.ok(getBrand(id)?.creativePlatform)
+  // The page sends a number with each order of its own.
+  generateMoreBrandImages(id, null, 1)
+  await settled(id)
+  assert.equal(board(id).length, 9)
   t.mock.timers.tick(8_001)
   generateMoreBrandImages(id)
   await settled(id)
-  assert.equal(board(id).length, 9)
+  assert.equal(board(id).length, 13)
 })
 
 test('pictures that were thought up reach the board also when the disk takes nothing for a while', async () => {
