@@ -2,6 +2,9 @@ import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { BrandImageModelsAnswer } from '#bridge/brand-board.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import type { Brand } from '#shared/brands/brands.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import type { BrandWorkspace } from './use-brand-workspace.ts'
 
@@ -12,6 +15,8 @@ const LOGOS_PER_ROUND = 3
 const LOGOS_PER_WISH = 2
 const PATTERN_SHOTS = 2
 export const REFINE_COST_CENTS = 10
+/** A palette, or three patterns, as far as anybody has seen. */
+export const ROUND_COST_CENTS = 6
 
 type BrandModels = Extract<BrandImageModelsAnswer, { ok: true }>
 
@@ -19,7 +24,7 @@ type BrandModels = Extract<BrandImageModelsAnswer, { ok: true }>
 export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
   const { listModels } = useAdminModels(() => void readPrices())
   const api = useBrandsApi()
-  const centsByModel = ref<Record<string, number>>({})
+  const models = shallowRef<readonly AdminModel[]>([])
   const logoCents = ref<number | null>(null)
   const brandModels = shallowRef<BrandModels | null>(null)
 
@@ -32,15 +37,12 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
 
   async function readCatalogue(): Promise<void> {
     const answer = await listModels()
-    if (!answer.ok) return
-    centsByModel.value = Object.fromEntries(
-      answer.models.map(({ id, estimatedPriceCents }) => [id, estimatedPriceCents ?? 0]),
-    )
+    if (answer.ok) models.value = answer.models
   }
 
   async function readLogoPrice(): Promise<void> {
     const answer = await bridge.getBrandLogoModel()
-    if (answer.ok) logoCents.value = answer.model.estimatedPriceCents ?? null
+    if (answer.ok) logoCents.value = picturePriceCents(answer.model)
   }
 
   async function readBrandModels(): Promise<void> {
@@ -49,25 +51,59 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     if (answer.ok) brandModels.value = answer
   }
 
-  function sumOf(modelIds: string[]): number {
-    return modelIds.reduce((sum, id) => sum + (centsByModel.value[id] ?? 0), 0)
+  function priceOf(modelId: string, resolution?: string): number | null {
+    return picturePriceCents(models.value.find(({ id }) => id === modelId) ?? null, resolution)
   }
 
-  const batchCents = computed(() => sumOf(brandModels.value?.batchModelIds ?? []))
-  const redoCents = computed(() => sumOf((brand.value?.moodImages ?? []).map(({ model }) => model)))
+  const sumOf = (prices: (number | null)[]) => prices.reduce<number>((sum, cents) => sum + (cents ?? 0), 0)
   const timesLogo = (count: number) => (logoCents.value === null ? null : logoCents.value * count)
+
+  const batchCents = computed(() => sumOf((brandModels.value?.batchModelIds ?? []).map((id) => priceOf(id))))
+  const boardCents = computed(() => (batchCents.value === 0 ? null : batchCents.value * BOARD_BATCHES))
+  const moreLogosCents = computed(() => timesLogo(LOGOS_PER_ROUND))
+  const patternShotsCents = computed(() => {
+    const cents = priceOf(brandModels.value?.patternShotModelId ?? '')
+    return cents === null ? null : cents * PATTERN_SHOTS
+  })
 
   return {
     imageModels: computed(() => brandModels.value?.models ?? []),
     batchCents,
-    boardCents: computed(() => (batchCents.value === 0 ? null : batchCents.value * BOARD_BATCHES)),
-    moreLogosCents: computed(() => timesLogo(LOGOS_PER_ROUND)),
+    boardCents,
+    moreLogosCents,
     logoWishCents: computed(() => timesLogo(LOGOS_PER_WISH)),
-    patternShotsCents: computed(() => {
-      const cents = centsByModel.value[brandModels.value?.patternShotModelId ?? '']
-      return cents === undefined ? null : cents * PATTERN_SHOTS
-    }),
-    redoCents,
-    regenerateCents: computed(() => redoCents.value + (logoCents.value ?? 0)),
+    patternShotsCents,
+    redoCents: computed(() =>
+      sumOf((brand.value?.moodImages ?? []).map(({ model, resolution }) => priceOf(model, resolution))),
+    ),
+    regenerateCents: computed(() =>
+      brand.value && boardCents.value !== null
+        ? newBuildCents(brand.value, {
+            board: boardCents.value,
+            logos: moreLogosCents.value ?? 0,
+            patternShots: patternShotsCents.value ?? 0,
+          })
+        : null,
+    ),
   }
+}
+
+/** What the steps of a build come to, however many pictures the old board has. A logo that is there stays. */
+export function newBuildCents(
+  {
+    logoFileName,
+    patternMode,
+    patternSelection,
+  }: Pick<Brand, 'logoFileName' | 'patternMode' | 'patternSelection'>,
+  prices: { board: number; logos: number; patternShots: number },
+): number {
+  const asksForPatterns = patternMode === 'suggest'
+  const showsPatterns = asksForPatterns || Boolean(patternSelection?.length)
+  return (
+    ROUND_COST_CENTS +
+    (logoFileName ? 0 : prices.logos) +
+    (asksForPatterns ? ROUND_COST_CENTS : 0) +
+    prices.board +
+    (showsPatterns ? prices.patternShots : 0)
+  )
 }
