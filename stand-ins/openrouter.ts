@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { replyToDecisions } from './decision-replies.ts'
+import { imagePriceUsd } from './image-prices.ts'
 import { replyToChat } from './model-replies.ts'
 import { drawAnswer } from './pictures.ts'
 import {
@@ -44,7 +45,6 @@ export interface OpenRouterOptions {
   paceMs?: number
 }
 
-const IMAGE_PRICE_USD = 0.04
 const TOKEN_PRICE_USD = 0.000_002
 
 /** Account, pictures, conversations and decisions, billed as the real service does. */
@@ -133,7 +133,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
         if (invalid.length > 0) return refusedValues(invalid)
         const image = await drawAnswer(wanted)
         const promptTokens = Math.ceil(wanted.prompt.length / 4)
-        const costUsd = IMAGE_PRICE_USD
+        const costUsd = imagePriceUsd(wanted)
         const billing = bill(request, { model: wanted.model, costUsd, promptTokens, completionTokens: 1290 })
         return { body: { ...billing, data: [image] }, delayMs: paceMs * (0.6 + 0.8 * Math.random()) }
       }),

@@ -1,11 +1,9 @@
 import type { PromptBarSnapshot } from '#shared/generation/generation-records.ts'
 import type { ImageResolution } from '#shared/generation/generation-rules.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
+import { referencesCostCents } from '#shared/generation/picture-price.ts'
 import { buildStyleLayer, joinLooks, type ReadyStyle } from '#shared/styles/styles.ts'
 import type { PromptSubmit } from './prompt-submit.ts'
-
-/** Sending references costs this much more, whatever their number. */
-const REFERENCES_COST_CENTS = 5
 
 /** Everything that a click on Generate takes with it: what changes afterwards belongs to the next one. */
 export interface PromptInputs {
@@ -76,14 +74,14 @@ export function buildPromptSubmits(inputs: PromptInputs, brand: BrandLook | null
 
 /** Null when the model has no price. The scene check looks at the references of each permutation. */
 export function promptCostCents(request: {
-  priceCents: number | null | undefined
+  /** Of one picture, as it is ordered. */
+  priceCents: number | null
   runs: number
   hasReferences: boolean
   /** How many prompts the scene check reads; 0 without it. */
   checkedPrompts: number
 }): number | null {
-  const { priceCents, runs, hasReferences, checkedPrompts } = request
+  const { priceCents, runs } = request
   if (!priceCents || priceCents < 0) return null
-  const references = hasReferences ? REFERENCES_COST_CENTS + checkedPrompts : 0
-  return priceCents * Math.max(1, runs) + references
+  return priceCents * Math.max(1, runs) + referencesCostCents(request)
 }

@@ -1,4 +1,5 @@
 import { computed, onUnmounted, ref } from 'vue'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
@@ -35,9 +36,11 @@ export function usePromptSubmission(
     gone = true
   })
 
+  /** An order of a single picture leaves it to its model. */
+  const resolution = computed(() => (place.single ? null : box.capabilities.value.resolution))
   const costCents = computed(() =>
     promptCostCents({
-      priceCents: box.model.value?.estimatedPriceCents,
+      priceCents: picturePriceCents(box.model.value ?? null, resolution.value),
       runs: box.runs.value,
       hasReferences:
         box.references.value.length > 0 || box.attached.value.brandLogo || box.attached.value.styleSheet,
@@ -102,7 +105,7 @@ export function usePromptSubmission(
       ownReferences: [...box.references.value],
       modelId: box.modelId.value,
       aspectRatio: box.aspectRatio.value,
-      resolution: single ? null : box.capabilities.value.resolution,
+      resolution: resolution.value,
       quality: single ? null : box.capabilities.value.quality,
       think: box.thinks.value,
       transparent: !embedded && box.transparent.value,

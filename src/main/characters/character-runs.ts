@@ -10,6 +10,7 @@ import {
 } from '#shared/characters/character-rules.ts'
 import type { Character, CharacterDraft, CharacterPending } from '#shared/characters/characters.ts'
 import { failure } from '#shared/failures.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { trimmedText } from '#shared/records.ts'
 import { analyseCharacter } from './character-analysis.ts'
 import {
@@ -35,7 +36,7 @@ const runs = createRunningWork('characters', 'Character generation failed.')
 
 /** About what a version costs; null when the price isn't known. */
 export function characterCostCents(): number | null {
-  const price = topModel(1).estimatedPriceCents
+  const price = picturePriceCents(topModel(1))
   return price !== null && price > 0 ? 2 * price + CHARACTER_ANALYSIS_ESTIMATE_CENTS : null
 }
 

@@ -152,7 +152,7 @@ export async function requestEdit(
   { id, regions }: PhotoEditVersion,
   parentFileName: string,
   model: AdminModel,
-  { aspectRatio, resolution, priceCents }: PhotoEditOrder & { aspectRatio: string },
+  { aspectRatio, resolution }: Pick<PhotoEditOrder, 'resolution'> & { aspectRatio: string },
   { images, prompt }: Prepared,
 ): Promise<BoughtImage> {
   const [, map = ''] = images
@@ -166,7 +166,6 @@ export async function requestEdit(
       taskKey: PHOTO_EDIT_TASK_KEY,
       taskLabel: 'Photo edit',
       orderId: id,
-      estimatedCostUsd: priceCents === null ? null : priceCents / 100,
     },
     {
       aspectRatio,

@@ -5,6 +5,7 @@ import { resolveReferencePaths } from '#main/generation/generation-references.ts
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { parseJsonAnswer } from '#main/spending/models/json-answer.ts'
 import { failureSentence } from '#shared/failures.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { type Style, STYLE_TASK_KEY, type StyleWork, styleWork } from '#shared/styles/styles.ts'
 import { askForStyle, readStyleAnalysis } from './style-analysis.ts'
@@ -47,7 +48,7 @@ const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
 
 /** About what a style costs; null when the price isn't known. */
 export function styleCostCents(): number | null {
-  const price = styleSheetModel()?.estimatedPriceCents ?? 0
+  const price = picturePriceCents(styleSheetModel()) ?? 0
   return price > 0 ? price + ANALYSIS_ESTIMATE_CENTS : null
 }
 

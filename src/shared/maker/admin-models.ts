@@ -68,8 +68,3 @@ export function configuredResolution(model: Pick<AdminModel, 'resolution'> | nul
   const configured = trimmedText(model?.resolution)
   return configured === '0' ? null : configured
 }
-
-/** Of one call. */
-export function estimatedPriceUsd(model: Pick<AdminModel, 'estimatedPriceCents'> | null): number | null {
-  return model?.estimatedPriceCents == null ? null : model.estimatedPriceCents / 100
-}

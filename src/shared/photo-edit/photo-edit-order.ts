@@ -3,7 +3,8 @@ import {
   type ImageResolution,
   modelImageResolutions,
 } from '../generation/generation-rules.ts'
-import { type AdminModel, configuredResolution } from '../maker/admin-models.ts'
+import { picturePriceCents, type PricedModel } from '../generation/picture-price.ts'
+import { configuredResolution } from '../maker/admin-models.ts'
 
 export interface PhotoEditOrder {
   /** Null for a model that is sent none. */
@@ -20,12 +21,10 @@ const RESOLUTION_PIXELS: Record<ImageResolution, number> = {
 }
 /** A picture with three quarters of the photo's pixels looks as sharp. */
 const ENOUGH_PIXELS = 0.75
-/** Providers ask about half as much again for each higher resolution. */
-const PRICE_PER_STEP = 1.5
 
 /** What is ordered of the model for a photo or canvas, so that what it draws is as sharp as what lies around it. */
 export function photoEditOrder(
-  model: Pick<AdminModel, 'resolution' | 'estimatedPriceCents' | 'supportedParameters'>,
+  model: PricedModel,
   { width, height }: { width: number; height: number },
 ): PhotoEditOrder {
   const configured = configuredResolution(model)
@@ -33,11 +32,7 @@ export function photoEditOrder(
   const offered = modelImageResolutions(model.supportedParameters).filter((one) => rungOf(one) >= lowest)
   const enough = offered.find((one) => RESOLUTION_PIXELS[one] >= width * height * ENOUGH_PIXELS)
   const resolution = configured && (enough ?? offered.at(-1) ?? configured)
-  const price = model.estimatedPriceCents
-  return {
-    resolution,
-    priceCents: price === null ? null : price * PRICE_PER_STEP ** (rungOf(resolution) - lowest),
-  }
+  return { resolution, priceCents: picturePriceCents(model, resolution) }
 }
 
 function rungOf(resolution: string | null): number {

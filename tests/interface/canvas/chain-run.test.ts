@@ -65,10 +65,8 @@ test('a chain costs what was said before its launch', async () => {
   await runChain(canvas, 'prompt')
   // Each of the two pictures, and the recipe's own picture beside it, goes on three times, and is enlarged.
   assert.deepEqual([runs, studio.jobs.length, multiplier], [2 + 4 + 12 + 12, 30, 4])
-  assert.equal(
-    cents,
-    studio.jobs.reduce((sum, job) => sum + priceOf(job), 0),
-  )
+  // The four orders with references cost five cents more, as in the prompt box.
+  assert.equal(cents, studio.jobs.reduce((sum, job) => sum + priceOf(job), 0) + 4 * 5)
   assert.deepEqual([outputsOf(canvas).length, functionData(canvas, 'up').activeRuns], [30, 0])
 })
 
@@ -354,7 +352,7 @@ test('a run waits for connected pictures, and buys nothing without one that fail
       'prompt',
       ['coming.image-out > fan.split-in', 'made.image-out > fan.split-in', 'fan.split-out > prompt.image-in'],
       [['up.png'], ['made.png']],
-      [{ count: 2, cents: 8, chain: false }],
+      [{ count: 2, cents: 13, chain: false }],
     ],
     [
       'ink',

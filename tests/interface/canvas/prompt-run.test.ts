@@ -120,7 +120,7 @@ test('every settings entry, repetition and picture gives an image of its own, at
       'fan.split-out > prompt.image-in',
     ],
   )
-  assert.deepEqual([computePnRuns(canvas, 'prompt'), computePnCostCents(canvas, 'prompt')], [12, 66])
+  assert.deepEqual([computePnRuns(canvas, 'prompt'), computePnCostCents(canvas, 'prompt')], [12, 71])
   const run = runPrompt(canvas, 'prompt')
   assert.deepEqual([outputsOf(canvas).length, promptOf(canvas).isGenerating], [12, true])
   const results = await run
@@ -131,6 +131,38 @@ test('every settings entry, repetition and picture gives an image of its own, at
   assert.equal(ordered.filter(({ modelId }) => modelId === 'cheap').length, 18)
   assert(outputsOf(canvas).every(({ status, fileName }) => status === 'completed' && fileName))
   assert.equal(promptOf(canvas).isGenerating, false)
+})
+
+test('a canvas names the price that the prompt box names for the same order', () => {
+  const resolution = { values: ['1K', '2K', '4K'] }
+  const sharp = { ...model('sharp', 8), resolution: '1K', supportedParameters: { resolution } }
+  const cases: { settings?: object; references?: CanvasParts; cents: number }[] = [
+    { cents: 12 },
+    { settings: { resolution: '4K', numberOfRuns: 2 }, cents: 36 },
+    { references: { seen: ['image', { fileNames: ['a.png'] }] }, cents: 17 },
+    // The price doesn't change when it arrives.
+    { references: { seen: ['output', { status: 'processing', imageId: 'job' }] }, cents: 17 },
+    { references: { seen: ['image', { fileNames: [] }] }, cents: 12 },
+    {
+      settings: { think: true, numberOfRuns: 3 },
+      references: { seen: ['function', { recipeId: 'bundled-style', styleId: 'noir' }] },
+      cents: 42,
+    },
+  ]
+  for (const { settings, references = {}, cents } of cases) {
+    const document = storedCanvas(
+      {
+        prompt: ['prompt', { prompt: 'Tea' }],
+        own: ['promptSettings', { model: 'sharp', ...settings }],
+        ...references,
+      },
+      [
+        'own.settings-out > prompt.settings-in',
+        ...(references['seen'] ? ['seen.image-out > prompt.image-in'] : []),
+      ],
+    )
+    assert.equal(computePnCostCents(createLivingCanvas(document, [sharp]), 'prompt'), cents)
+  }
 })
 
 test('references, their numbers and the texts about them agree', async () => {

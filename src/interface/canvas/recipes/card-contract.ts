@@ -1,5 +1,6 @@
 import { computed, type PropType } from 'vue'
 import type { FunctionNodeData } from '#shared/canvas/canvas-nodes.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { useNodeEnrich } from '#interface/prompt/use-enrich-prompt.ts'
 import { translate } from '../../messages.ts'
@@ -66,7 +67,7 @@ export function recipeRunCost(
   count: () => number,
 ) {
   const activeRunCost = computed(() =>
-    card.runModelIssue ? 0 : count() * (card.runModel?.estimatedPriceCents ?? 0),
+    card.runModelIssue ? 0 : count() * (picturePriceCents(card.runModel) ?? 0),
   )
   const launchCost = computed(() => activeRunCost.value + count() * card.stepsBehind.cents)
   const insufficientBalance = computed(() => exceedsBalance(launchCost.value, card.creditBalance))

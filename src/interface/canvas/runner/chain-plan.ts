@@ -1,5 +1,6 @@
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { findRecipe } from '../recipes/recipe-lists.ts'
 import { runModelFor } from '../recipes/run-model.ts'
 import { computePnCostCents, computePnRuns, type PlannedCanvas } from './run-plan.ts'
@@ -96,7 +97,7 @@ function stepRuns(canvas: PlannedCanvas, node: CanvasNode, isHead: boolean): Lau
   if (node.type !== 'function' || !recipe) return { runs: 0, cents: 0 }
   const runs = recipeRuns(canvas, node, isHead)
   const { model } = runModelFor(recipe, node, canvas.models)
-  return { runs, cents: runs * (model?.estimatedPriceCents ?? 0) }
+  return { runs, cents: runs * (picturePriceCents(model) ?? 0) }
 }
 
 function recipeRuns(canvas: PlannedCanvas, node: NodeOf<'function'>, isHead: boolean): number {

@@ -1,7 +1,18 @@
 import type { OrchestrationGlobals } from '#shared/canvas/canvas-document.ts'
-import { type CanvasGraph, fanImages, sourcesInto, splitterKind } from '#shared/canvas/canvas-graph.ts'
+import {
+  type CanvasGraph,
+  contextNodes,
+  fanImages,
+  isPictureComing,
+  nodeFileNames,
+  sourcesInto,
+  splitterKind,
+  wiredPictures,
+} from '#shared/canvas/canvas-graph.ts'
 import { newNodeData, type PromptSettingsNodeData } from '#shared/canvas/canvas-nodes.ts'
+import { picturePriceCents, referencesCostCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { promptCapabilities } from '#interface/prompt/prompt-capabilities.ts'
 
 export type RunSettings = Omit<PromptSettingsNodeData, 'advancedOpen'>
 
@@ -19,7 +30,7 @@ export interface PlannedRun {
 
 /** The settings that a prompt runs with, those whose model can be used. */
 export function resolveSettingsList(canvas: PlannedCanvas, promptId: string): RunSettings[] {
-  return wiredSettings(canvas, promptId).filter(({ model }) => priceOf(canvas, model) !== null)
+  return wiredSettings(canvas, promptId).filter((settings) => priceOf(canvas, settings) !== null)
 }
 
 /** One for each settings entry, repetition and picture of a splitter. */
@@ -38,9 +49,30 @@ export function computePnRuns(canvas: PlannedCanvas, promptId: string): number {
   return planRuns(canvas, promptId).length
 }
 
+/** What the prompt box would name for the same order. */
 export function computePnCostCents(canvas: PlannedCanvas, promptId: string): number {
-  const prices = planRuns(canvas, promptId).map(({ settings }) => priceOf(canvas, settings.model) ?? 0)
-  return prices.reduce((sum, price) => sum + price, 0)
+  const runs = planRuns(canvas, promptId)
+  const pictures = runs.reduce((sum, { settings }) => sum + (priceOf(canvas, settings) ?? 0), 0)
+  if (pictures === 0) return 0
+  const checked = new Set(runs.flatMap(({ settings, fanImage }) => (settings.think ? [fanImage] : [])))
+  const hasReferences = sendsReferences(canvas, promptId)
+  return pictures + referencesCostCents({ hasReferences, checkedPrompts: checked.size })
+}
+
+/** Also a picture that is still to come: the price stays the same when it does. */
+function sendsReferences(canvas: PlannedCanvas, promptId: string): boolean {
+  const { brandId, brandLogo } = canvas.globals
+  const brands = contextNodes(canvas, promptId, 'brand')
+  return (
+    wiredPictures(canvas, promptId).some(
+      (picture) => isPictureComing(picture) || nodeFileNames(picture).length > 0,
+    ) ||
+    canvas.edgesInto(promptId, 'image-in').some(({ sourceHandle }) => sourceHandle === 'chain-out') ||
+    contextNodes(canvas, promptId, 'pose').length > 0 ||
+    contextNodes(canvas, promptId, 'style').some(({ data }) => Boolean(data['styleId'])) ||
+    brands.some(({ data }) => Boolean(data['brandId']) && data['brandLogo'] === true) ||
+    (brands.length === 0 && brandId !== null && brandLogo)
+  )
 }
 
 /** Of the first line that ends there; without one, what holds for the whole canvas. */
@@ -58,9 +90,10 @@ function globalSettings({ globals, models }: PlannedCanvas): RunSettings[] {
 }
 
 /** Of one image. Null for a model that is gone, switched off or without a price: it can't run. */
-function priceOf({ models }: PlannedCanvas, modelId: string): number | null {
-  const model = models.find(({ id }) => id === modelId)
-  return model?.isEnabled ? model.estimatedPriceCents : null
+function priceOf({ models }: PlannedCanvas, settings: RunSettings): number | null {
+  const model = models.find(({ id }) => id === settings.model)
+  if (!model?.isEnabled) return null
+  return picturePriceCents(model, promptCapabilities(model, settings).resolution)
 }
 
 /** Whether a launch costs more than there is. An unknown balance holds nothing back. */

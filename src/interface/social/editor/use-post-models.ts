@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 
 /** The models that write posts and draw their pictures. What can't be had yet simply isn't offered. */
 export function usePostModels() {
@@ -30,8 +31,8 @@ export function usePostModels() {
     if (centsByModel.value.size > 0) return
     const answer = await listModels()
     if (!answer.ok) return
-    const priced = answer.models.filter(({ estimatedPriceCents }) => estimatedPriceCents)
-    centsByModel.value = new Map(priced.map(({ id, estimatedPriceCents }) => [id, estimatedPriceCents!]))
+    const prices = answer.models.map((model) => [model.id, picturePriceCents(model) ?? 0] as const)
+    centsByModel.value = new Map(prices.filter(([, cents]) => cents > 0))
   }
 
   return { textModels, imageModels, centsByModel, load }

@@ -4,6 +4,7 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
+import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { failBrandMoodImage, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { noteBrandError, setBrandStatus, settleBrand } from '../brand-status.ts'
@@ -116,7 +117,7 @@ export function brandMoodImageRedoPriceCents(
   const brand = getBrand(brandId)
   const image = brand && findMoodImage(brand, imageId)
   const model = image && findRedoModel(image, modelId)
-  return (model && getAdminModelById(model.id)?.estimatedPriceCents) ?? null
+  return model ? picturePriceCents(getAdminModelById(model.id), image.resolution) : null
 }
 
 function findMoodImage({ moodImages }: Brand, imageId: string): MoodImage | null {

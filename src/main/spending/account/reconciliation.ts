@@ -3,9 +3,9 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { fetchOpenRouterGenerationCostUsd } from '#main/spending/openrouter/openrouter-account.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
-import { estimatedPriceUsd } from '#shared/maker/admin-models.ts'
 import type { CostSource } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
+import { picturePriceUsd } from '#shared/generation/picture-price.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
 
@@ -16,9 +16,11 @@ interface AbandonedCall {
   error: string | null
   cost_usd: number | null
   estimated_cost_usd: number | null
+  resolution: string | null
 }
 
-const ABANDONED_COLUMNS = 'id, model_id, openrouter_generation_id, error, cost_usd, estimated_cost_usd'
+const ABANDONED_COLUMNS =
+  'id, model_id, openrouter_generation_id, error, cost_usd, estimated_cost_usd, resolution'
 
 /** Finds out what the calls cost that nobody waited for. Answers how many it looked at. */
 export async function reconcileUnsettledGenerations(olderThanMs = UNSETTLED_AFTER_MS): Promise<number> {
@@ -67,7 +69,7 @@ async function settleOne(call: AbandonedCall, apiKey: string | null): Promise<vo
   if (call.cost_usd !== null) {
     return close(call, 'Abandoned before the image was saved.', 'write_error')
   }
-  const price = call.estimated_cost_usd ?? estimatedPriceUsd(getAdminModelById(call.model_id))
+  const price = call.estimated_cost_usd ?? picturePriceUsd(getAdminModelById(call.model_id), call.resolution)
   if (price !== null) settleWithCost(call, price, 'estimated')
 }
 

@@ -4,7 +4,8 @@ import {
   callOpenRouterImageGeneration,
   type ImageGenerationOptions,
 } from '#main/spending/openrouter/openrouter-images.ts'
-import { configuredResolution, estimatedPriceUsd } from '#shared/maker/admin-models.ts'
+import { picturePriceUsd } from '#shared/generation/picture-price.ts'
+import { configuredResolution } from '#shared/maker/admin-models.ts'
 
 export type ImageWishes = Omit<ImageGenerationOptions, 'apiKey' | 'model' | 'prompt' | 'supportedParameters'>
 
@@ -16,23 +17,16 @@ export type PaidImageResult = PaidCallResult & {
 
 export type BoughtImage = Extract<PaidImageResult, { ok: true }>
 
-/**
- * Buys one image from a model of the catalogue, at the resolution and price that stand there. Who wishes for another
- * resolution names its price.
- */
+/** Buys one image from a model of the catalogue, at the resolution that stands there unless another one is wished for. */
 export async function buyImage(
-  request: Omit<PaidCallRequest, 'kind'>,
+  request: Omit<PaidCallRequest, 'kind' | 'estimatedCostUsd'>,
   wishes: ImageWishes,
 ): Promise<PaidImageResult> {
   const { modelId, prompt, fullPrompt } = request
   const model = getAdminModelById(modelId)
   let { aspectRatio } = wishes
   const call = await runPaidCall(
-    {
-      ...request,
-      kind: 'image',
-      estimatedCostUsd: request.estimatedCostUsd ?? estimatedPriceUsd(model),
-    },
+    { ...request, kind: 'image', estimatedCostUsd: picturePriceUsd(model, wishes.resolution) },
     async (apiKey) => {
       const answer = await callOpenRouterImageGeneration({
         ...wishes,
