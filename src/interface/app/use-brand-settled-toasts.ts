@@ -1,7 +1,7 @@
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { type NoticeOptions, useNotify } from '#interface/base/use-notify.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
 
@@ -24,8 +24,17 @@ export function useBrandSettledToasts(): () => void {
     if (watched) return
     const options = { id: `brand-${key}` }
     if (event.status === 'done') notifySuccess(translate('brands.toast.done'), event.name, options)
-    else notifyError(brandFailureText(event.error), translate('brands.toast.failed'), options)
+    else void tellFailure(event, options)
   })
+
+  async function tellFailure(
+    { id, error }: { id: string; error: string | null },
+    options: NoticeOptions,
+  ): Promise<void> {
+    const answer = await optionalBridge.getBrand?.(id).catch(() => null)
+    const board = answer?.ok ? answer.brand.moodImages : null
+    notifyError(brandFailureText(error, undefined, board), translate('brands.toast.failed'), options)
+  }
 
   const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {
     const options = { id: `brandbook-boosted:${event.brandId}` }

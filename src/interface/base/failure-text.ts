@@ -6,10 +6,10 @@ import {
   isInvalidKeyError,
   isKeyLimitError,
 } from '#shared/account/openrouter-errors.ts'
-import { recogniseFailure } from '#shared/failures.ts'
+import { type FailureKey, recogniseFailure } from '#shared/failures.ts'
 import { messageExists, translate, type MessageKey } from '../messages.ts'
 
-/** How others word their failures: the system, the network, the decoder of images, the AI service. */
+/** How others word their failures: the system, the network, the decoder of images, the AI service and its providers. */
 const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   // All that a request says when nothing answered it.
   [/^fetch failed\b/, 'errors.noConnection'],
@@ -19,13 +19,19 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   [/^E[A-Z]{3,}: /, 'errors.disk.failing'],
   [/unsupported image format$/, 'upload.unreadable'],
   // A model was asked for JSON and wrote something else.
-  [/\bis not valid JSON$|^Unexpected end of JSON/, 'errors.refine.unreadable'],
+  [/\bis not valid JSON$|^Unexpected end of JSON|\bJSON at position \d/, 'errors.refine.unreadable'],
+  [/country, region|location is not supported/i, 'errors.country'],
   // A service that is down or overrun has nothing to say of the request.
-  [/^OpenRouter request failed with status 5|^rate limit/i, 'errors.busy'],
+  [
+    /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal server error|server had an error|provider returned error|no instances available|resource has been exhausted|(?:try again|retry) (?:later|shortly)/i,
+    'errors.busy',
+  ],
 ]
 
 /** The model that couldn't draw a picture stands before the reason. */
 export const OF_ONE_MODEL = /^[\w.-]+\/[\w.:-]+: /
+
+type Failed = Omit<IpcFailure, 'ok'>
 
 /**
  * What a failure says to the user: the studio's own sentence in the user's language, else the words of others, where
@@ -33,13 +39,28 @@ export const OF_ONE_MODEL = /^[\w.-]+\/[\w.:-]+: /
  * counts before the service's words. `fallback` is for a failure without any.
  */
 export function failureText(cause: unknown, fallback = translate('common.error')): string {
-  const { error, errorCategory, reason, post } = readFailure(cause)
-  if (post)
-    return `${placeInPack(post)} ${post.layers ? translate('errors.tooManyLayers', post.layers) : ownWords(error)}`
-  if (recogniseFailure(error)) return ownWords(error)
-  const said = error.replace(OF_ONE_MODEL, '')
-  const known = WORDS_OF_OTHERS.find(([words]) => words.test(said))
-  if (known) return translate(known[1])
+  const { post, ...failed } = readFailure(cause)
+  if (post) {
+    const what = post.layers
+      ? translate('errors.tooManyLayers', post.layers)
+      : ownWords(failed.error, failed.errorCategory)
+    return `${placeInPack(post)} ${what}`
+  }
+  return toldOnce(failed.error, (error) => wholeText({ ...failed, error })) || fallback
+}
+
+/** Work of several parts tells of each that failed. What they say alike is said once. */
+function toldOnce(error: string, tell: (part: string) => string): string {
+  if (recogniseFailure(error)) return tell(error)
+  const told = new Set(error.split('; ').map((part) => tell(part).trim()))
+  return [...told].join('; ').replaceAll(/([.!?]); /g, '$1 ')
+}
+
+function wholeText({ error, errorCategory, reason }: Failed): string {
+  const own = recogniseFailure(error)
+  const isLate = errorCategory === 'timeout' && (!own || LOST_ANSWERS.has(own.key))
+  if (isLate) return translate('generation.failure.timeout')
+  if (own) return ownWords(error, errorCategory)
   if (isInvalidKeyError(error)) return translate('imageDetail.failureExplanationInvalidKey')
   if (isKeyLimitError(error)) return translate('generation.guard.key_limit')
   if (error === INSUFFICIENT_BRAND_BALANCE) {
@@ -48,18 +69,22 @@ export function failureText(cause: unknown, fallback = translate('common.error')
   const refusal = `generation.guard.${reason}`
   if (messageExists(refusal)) return translate(refusal)
   // Of the others only the service's own words tell what to do.
-  const account = `generation.failure.${errorCategory}`
-  if (isAccountFailure(errorCategory) && messageExists(account)) return translate(account)
-  // Work of several parts tells of each that failed.
-  return error.split('; ').map(ownWords).join('; ').trim() || fallback
+  if (isAccountFailure(errorCategory)) return translate(`generation.failure.${errorCategory}`)
+  const said = error.replace(OF_ONE_MODEL, '')
+  const known = WORDS_OF_OTHERS.find(([words]) => words.test(said))
+  return known ? translate(known[1]) : error
 }
 
+/** A paid call that ends so may have been billed all the same. */
+const LOST_ANSWERS: ReadonlySet<FailureKey> = new Set(['errors.timeout', 'errors.connectionLost'])
+
 /** The studio's own sentence in the user's language; the words of others as they are. */
-function ownWords(sentence: string): string {
+function ownWords(sentence: string, errorCategory?: Failed['errorCategory']): string {
   const own = recogniseFailure(sentence)
   if (!own) return sentence
   const { reason } = own.values
-  return translate(own.key, { ...own.values, ...(reason && { reason: failureText(reason) }) })
+  const told = reason && failureText({ error: reason, errorCategory })
+  return translate(own.key, { ...own.values, ...(told && { reason: told }) })
 }
 
 /** Where to look for what is wrong. */
@@ -77,14 +102,12 @@ export function failureWords(cause: unknown): string {
 
 /** The same for a record that has kept only the words of its failure. */
 export function keptFailureText(error: string): string {
-  const errorCategory = classifyOpenRouterError({ message: error })
-  const isForeign = recogniseFailure(error) === null
-  const hasTooLittle = errorCategory === 'no_credits' && isForeign && !isKeyLimitError(error)
-  if (hasTooLittle) return translate('generation.guard.insufficient_balance')
-  return failureText({ error, errorCategory })
+  return toldOnce(error, (part) =>
+    failureText({ error: part, errorCategory: classifyOpenRouterError({ message: part }) }),
+  )
 }
 
-function readFailure(cause: unknown): Omit<IpcFailure, 'ok'> {
+function readFailure(cause: unknown): Failed {
   if (cause instanceof Error) return { error: cause.message }
   const isAnswer = typeof cause === 'object' && cause !== null && 'error' in cause
   return isAnswer ? (cause as IpcFailure) : { error: String(cause) }

@@ -43,9 +43,11 @@ export function useBrandWorkspace(brandId: string) {
   }
 
   /** The page says it above everything else, far from where more pictures are asked for. A build has its drawer. */
-  function noticeFailure({ generationError, buildState }: Brand): void {
+  function noticeFailure({ generationError, buildState, moodImages }: Brand): void {
     const isSeen = runningOp.value === 'generate' || buildState?.stage === 'error'
-    if (generationError && !isSeen) notifyError(brandFailureText(generationError))
+    if (generationError && !isSeen) {
+      notifyError(brandFailureText(generationError, undefined, moodImages))
+    }
   }
 
   /** As it is stored at this moment. */

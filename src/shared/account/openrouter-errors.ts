@@ -22,7 +22,9 @@ export function isErrorCategory(value: unknown): value is ErrorCategory {
 /** Failures that another model or another attempt can't cure. */
 export const ACCOUNT_FAILURES: ReadonlySet<ErrorCategory> = new Set(['no_key', 'no_credits', 'offline'])
 
-export function isAccountFailure(category: ErrorCategory | null | undefined): boolean {
+export function isAccountFailure(
+  category: ErrorCategory | null | undefined,
+): category is 'no_key' | 'no_credits' | 'offline' {
   return category != null && ACCOUNT_FAILURES.has(category)
 }
 

@@ -17,6 +17,10 @@ test('a failure is told in the words of the studio where it has some', () => {
     [`Own words; ${failureSentence('errors.post.layoutFailed')}`, 'Own words; errors.post.layoutFailed'],
     ['maker/model-1: OpenRouter request failed with status 502', 'errors.busy'],
     ['fetch failed (ECONNREFUSED)', 'errors.noConnection'],
+    ['[Google] The model is overloaded. Please try again later.', 'errors.busy'],
+    ['Rate limit exceeded; Provider returned error', 'errors.busy'],
+    [`Unexpected token 'I', "I looked" is not valid JSON`, 'errors.refine.unreadable'],
+    ["Expected ',' or '}' in JSON at position 14 (line 1 column 15)", 'errors.refine.unreadable'],
     ["ENOTDIR: not a directory, scandir '/a'", 'errors.disk.failing'],
     ['Refused by the safety system', 'Refused by the safety system'],
     ['', 'common.error'],
@@ -26,7 +30,15 @@ test('a failure is told in the words of the studio where it has some', () => {
 
 test('a record that kept only words is understood by them', () => {
   const cases = [
-    ['Insufficient credits', 'generation.guard.insufficient_balance'],
+    ['Insufficient credits', 'generation.failure.no_credits'],
+    [
+      'a/b: This request requires more credits, or fewer max_tokens. You requested up to 12000 tokens, but can only afford 7.',
+      'generation.failure.no_credits',
+    ],
+    [failureSentence('errors.timeout', { seconds: 60 }), 'generation.failure.timeout'],
+    ['terminated (UND_ERR_SOCKET other side closed)', 'generation.failure.timeout'],
+    ['Overloaded; Insufficient credits', 'errors.busy; generation.failure.no_credits'],
+    ['[OpenAI] Country, region, or territory not supported', 'errors.country'],
     ['Key limit exceeded (total limit)', 'generation.guard.key_limit'],
     [failureSentence('errors.localModel.failed', { status: 402 }), 'errors.localModel.failed'],
   ] as const

@@ -235,7 +235,7 @@ test('a logo that fails leaves the rest of the refinement standing', async () =>
   const { brand, logoError, changedFields } = await refine(id)
   assert.deepEqual(
     [logoError, changedFields, brand.avoidList, brand.logoFileName],
-    ['Logo generation failed.', ['avoid list', 'logo'], 'gulls', 'mark.png'],
+    ['recraft/recraft-v4.1-vector: Insufficient credits', ['avoid list', 'logo'], 'gulls', 'mark.png'],
   )
   assert.equal(isBrandGenerationActive(id), false)
 })

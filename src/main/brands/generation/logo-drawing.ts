@@ -35,8 +35,8 @@ export interface LogoPair {
   svgFileName: string
 }
 
-/** Null when the drawing failed. */
-export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | null> {
+/** Draws a logo and stores it. Fails with the reason that people read. */
+export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair> {
   const brand = { ...order.brand, logoSummary: order.logoSummary }
   const recipeTitle = brandRecipeTitle(brand, 'Brand logo')
   try {
@@ -53,7 +53,7 @@ export async function generateBrandLogo(order: LogoOrder): Promise<LogoPair | nu
     return logoPair(fileName)
   } catch (error) {
     console.error('[brand-logo]', order.brandId, failureOf(error).error)
-    return null
+    throw error
   }
 }
 

@@ -19,7 +19,6 @@ export async function redrawBrandLogo(id: string, request: string): Promise<Bran
     if (!concept) throw failure('errors.logo.concept')
     const { logoIdea, logoSummary } = concept
     const logo = await generateBrandLogo({ brandId: id, brand, logoIdea, logoSummary })
-    if (!logo) throw failure('errors.logo.failed')
     const redrawn = requireBrand(id)
     // Whoever chose another logo meanwhile keeps it.
     if (redrawn.logoFileName !== logo.fileName) throw failure('errors.logo.changed')

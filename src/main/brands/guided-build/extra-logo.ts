@@ -90,19 +90,16 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
     const changes = { logoIdea, logoSummary, ...(intent && { intent }) }
     if (!(await patientTransaction(() => change(changes)))) return
     // A logo that was drawn is stored with the candidate by then.
-    const logo = await generateBrandLogo({
+    await generateBrandLogo({
       brandId: brand.id,
       brand,
       logoIdea,
       logoSummary,
       candidateId: candidate.id,
     })
-    if (!logo) throw failure('errors.logo.failedTryAgain')
   } catch (error) {
-    const { error: reason } = failureOf(error)
-    await patientTransaction(() =>
-      change({ status: 'failed', error: reason || failureSentence('errors.logo.failed') }),
-    )
+    const reason = failureOf(error).error || failureSentence('errors.logo.failed')
+    await patientTransaction(() => change({ status: 'failed', error: reason }))
   } finally {
     activeBrandLogoGenerations.delete(brand.id)
   }

@@ -1,3 +1,4 @@
+import { failureOf } from '#main/media/failure.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
@@ -85,14 +86,16 @@ async function drawLogo(brand: Brand, logo: LogoCandidate, store: RunningStep['s
 async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
   const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
   if (!getActiveOpenRouterKey()) return failed(NO_API_KEY)
-  const files = await generateBrandLogo({
-    brandId: brand.id,
-    brand,
-    logoIdea: logo.logoIdea ?? '',
-    logoSummary: logo.logoSummary ?? '',
-    candidateId: logo.id,
-  })
-  return files
-    ? { ...logo, ...files, status: 'completed', error: null }
-    : failed(failureSentence('errors.logo.failed'))
+  try {
+    const files = await generateBrandLogo({
+      brandId: brand.id,
+      brand,
+      logoIdea: logo.logoIdea ?? '',
+      logoSummary: logo.logoSummary ?? '',
+      candidateId: logo.id,
+    })
+    return { ...logo, ...files, status: 'completed', error: null }
+  } catch (error) {
+    return failed(failureOf(error).error || failureSentence('errors.logo.failed'))
+  }
 }

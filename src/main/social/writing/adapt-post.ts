@@ -55,7 +55,7 @@ export function startFormatAdaptations(
       ADAPTATION_FAILED,
     )
     if (failures.length < missing.length) updateSocialCreation(id, { approved: true })
-    if (failures.length > 0) throw new Error(failures.join('; '))
+    if (failures.length > 0) throw new Error([...new Set(failures)].join('; '))
   })
   return started
 }

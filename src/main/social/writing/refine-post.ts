@@ -46,7 +46,7 @@ export function refineSocialCreation(
       if (left.size > 0) noteOnRun(id, { left: [...left] })
     })
     const failures = await settleParts(parts, REFINE_FAILED)
-    if (failures.length > 0) throw new Error(failures.join('; '))
+    if (failures.length > 0) throw new Error([...new Set(failures)].join('; '))
   })
   return started
 }

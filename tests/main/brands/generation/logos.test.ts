@@ -67,7 +67,7 @@ test('a drawn logo becomes the brand’s own, as one shape, and stays off the bo
   assert.match(svg, /^<svg[^>]*><path fill="#000000"[^>]*\/><\/svg>$/)
 
   const picture = await generateBrandLogo({ ...order(brand, bird!.idea), candidateId: 'another' })
-  assert.match(readFileSync(join(getMediaDirectory(), picture!.svgFileName), 'utf8'), /<mask/)
+  assert.match(readFileSync(join(getMediaDirectory(), picture.svgFileName), 'utf8'), /<mask/)
   assert.equal(getBrand(brand.id)?.logoFileName, logo.fileName)
 })
 
@@ -85,7 +85,9 @@ test('the next vector model draws when one fails, unless the money may be spent'
   for (const [answer, error, isDrawn] of cases) {
     const earlier = paidCalls().length
     openRouter.answerOnce(IMAGES_ROUTE, answer)
-    assert.equal((await generateBrandLogo(order(brand))) !== null, isDrawn)
+    const drawing = generateBrandLogo(order(brand))
+    // Whoever ordered it learns why nothing came of it.
+    await (isDrawn ? drawing : assert.rejects(drawing, { message: error }))
     const calls = paidCalls()
       .slice(earlier)
       .map((call) => Object.values(call))
@@ -102,7 +104,7 @@ test('a paid drawing that is no logo is kept for the user', async () => {
   openRouter.answerOnce(IMAGES_ROUTE, {
     body: { data: [{ b64_json: drawing, media_type: 'image/svg+xml' }] },
   })
-  assert.equal(await generateBrandLogo(order(createBrand({ name: 'Salt' }))), null)
+  await assert.rejects(generateBrandLogo(order(createBrand({ name: 'Salt' }))), /The image was paid for/)
   const [kept = ''] = readdirSync(join(userData, 'unsaved-images'))
   const { status, error } = paidCalls().at(-1)!
   assert.equal(status, 'failed')
