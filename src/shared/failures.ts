@@ -463,6 +463,8 @@ const FAILURES = {
 
   // On a canvas.
   'errors.noSettingsConnected': 'No settings connected (link a Prompt settings node)',
+  'errors.strayedSplitter':
+    'A splitter leads to the wrong port: wire its settings to “Settings”, its images to “References”',
   'errors.generationsPaused': 'Generations paused.',
   'errors.noJobId': 'No job id returned.',
   'errors.generationFailed': 'Generation failed',

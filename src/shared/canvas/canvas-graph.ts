@@ -62,13 +62,32 @@ export function nodeFileNames(node: CanvasNode | undefined): readonly string[] {
   return shownFileNames(node)
 }
 
-/** What a splitter hands out, told by its first input that is either. */
-export function splitterKind(graph: CanvasGraph, splitterId: string): 'image' | 'settings' | null {
+export type SplitterKind = 'image' | 'settings'
+
+/** What a splitter hands out, told by its first input that is either; for an empty one, by where it leads. */
+export function splitterKind(graph: CanvasGraph, splitterId: string): SplitterKind | null {
+  const [line] = graph.edgesFrom(splitterId)
+  return handedOut(graph, splitterId) ?? (line ? takenBy(line) : null)
+}
+
+/** Its settings would be ignored, and its pictures too. Only earlier versions have drawn such lines. */
+export function hasStrayedSplitter(graph: CanvasGraph, promptId: string): boolean {
+  return graph.edgesInto(promptId).some((line) => {
+    const handed = graph.node(line.source)?.type === 'splitter' ? handedOut(graph, line.source) : null
+    return handed !== null && handed !== takenBy(line)
+  })
+}
+
+function handedOut(graph: CanvasGraph, splitterId: string): SplitterKind | null {
   const first = sourcesInto(graph, splitterId).find(
     (node) => isPicture(node) || node.type === 'promptSettings',
   )
   if (!first) return null
   return isPicture(first) ? 'image' : 'settings'
+}
+
+function takenBy({ targetHandle }: CanvasEdge): SplitterKind {
+  return targetHandle === 'settings-in' ? 'settings' : 'image'
 }
 
 /** The files wired in directly. */

@@ -69,6 +69,12 @@ test('a line is accepted where it carries something, and never in a circle', () 
     ['splitter split-out > prompt image-in', true],
     ['splitter split-out > prompt settings-in', false, 'image image-out > splitter split-in'],
     ['splitter split-out > other-splitter split-in', false],
+    // An empty one hands out what the port takes that it leads into.
+    ['settings settings-out > splitter split-in', false, 'splitter split-out > prompt image-in'],
+    ['image image-out > splitter split-in', true, 'splitter split-out > prompt image-in'],
+    ['image image-out > splitter split-in', false, 'splitter split-out > prompt settings-in'],
+    ['settings settings-out > splitter split-in', true, 'splitter split-out > prompt settings-in'],
+    ['settings settings-out > splitter split-in', false, 'splitter split-out > recipe image-in'],
     ['image image-out > shader image-in', true],
     ['pair image-out > shader image-in', false],
     ['splitter split-out > shader image-in', false],

@@ -69,6 +69,7 @@ const appBridge = {
   getOrchestration: async () => ({ ok: true, orchestration: stored }),
   updateOrchestration: async () => ({ ok: true }),
   listAdminModels: async () => ({ ok: true, models: MODELS }),
+  mediaFileExists: async () => ({ exists: false }),
 }
 Object.defineProperty(globalThis, 'window', { value: { appBridge, addEventListener: () => {} } })
 // A drawing's content is its name without the ending.
@@ -358,6 +359,21 @@ test('without text nothing happens, without a usable model the node says so', as
     [promptOf(blank).error, promptOf(unusable).error, blank.nodes.length, unusable.nodes.length],
     [null, 'No settings connected (link a Prompt settings node)', 1, 2],
   )
+})
+
+test('settings that a splitter leads past the prompt are not replaced by those of the canvas', async () => {
+  const strayed = canvasOf(
+    {
+      prompt: ['prompt', { prompt: 'Tea' }],
+      fine: ['promptSettings', { model: 'fine' }],
+      splitter: ['splitter', {}],
+    },
+    ['splitter.split-out > prompt.image-in', 'fine.settings-out > splitter.split-in'],
+  )
+  assert.equal(computePnRuns(strayed, 'prompt'), 0)
+  assert.deepEqual(await runPrompt(strayed, 'prompt'), [])
+  assert.match(promptOf(strayed).error ?? '', /^A splitter leads to the wrong port/)
+  assert.equal(ordered.length, 0)
 })
 
 test('images arrive in a document that was left, and in one that is opened again later', async () => {

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { hasStrayedSplitter } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { translate } from '../../messages.ts'
@@ -44,6 +45,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
       [isChained.value, translate('chain.memberLocked')],
       [node.data.isEnriching === true, translate('promptNode.finishEnriching')],
       [isBlank.value, translate('promptNode.writePromptFirst')],
+      [hasStrayedSplitter(canvas, node.id), translate('errors.strayedSplitter')],
       [isWired.value && !hasSettings.value, translate('promptNode.fixInvalidSettings')],
       [!hasSettings.value, translate('promptNode.connectSettings')],
       [exceedsBalance(cents.value, balance.value), translate('common.insufficientBalance')],

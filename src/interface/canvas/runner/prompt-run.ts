@@ -1,5 +1,5 @@
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
-import { imageInputFiles, wiredPictures } from '#shared/canvas/canvas-graph.ts'
+import { hasStrayedSplitter, imageInputFiles, wiredPictures } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
@@ -39,7 +39,10 @@ export function runPrompt(
     if (!prompt.trim()) return []
     const planned = planRuns(canvas, promptId)
     if (planned.length === 0) {
-      canvas.updateNodeData(node, { error: failureSentence('errors.noSettingsConnected') })
+      const isStrayed = hasStrayedSplitter(canvas, promptId)
+      canvas.updateNodeData(node, {
+        error: failureSentence(isStrayed ? 'errors.strayedSplitter' : 'errors.noSettingsConnected'),
+      })
       return []
     }
     const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, prompt, run) }))

@@ -3,6 +3,7 @@ import {
   type CanvasGraph,
   contextNodes,
   fanImages,
+  hasStrayedSplitter,
   isPictureComing,
   nodeFileNames,
   sourcesInto,
@@ -28,8 +29,9 @@ export interface PlannedRun {
   fanImage: string | null
 }
 
-/** The settings that a prompt runs with, those whose model can be used. */
+/** The settings that a prompt runs with, those whose model can be used. None where a splitter leads to the wrong port. */
 export function resolveSettingsList(canvas: PlannedCanvas, promptId: string): RunSettings[] {
+  if (hasStrayedSplitter(canvas, promptId)) return []
   return wiredSettings(canvas, promptId).filter((settings) => priceOf(canvas, settings) !== null)
 }
 
