@@ -14,20 +14,51 @@ const PATIENCE_MS = 45_000
 /** A result that came late waits this long to be fetched. */
 const LATE_RESULT_HOLDS_MS = 15 * 60_000
 
-/** What is being done, or was done without anybody hearing of it: the same order gets its result, and isn't sent again. */
-const orders = new Map<string, Promise<CallResult>>()
+interface Order {
+  words: string
+  tool: StudioTool
+  input: object
+  work: Promise<CallResult>
+  isMade: boolean
+}
+
+/** What is being done, or was done without anybody hearing of it: the same words get its result once, and nothing new. */
+const orders = new Map<string, Order>()
 
 export async function answerCall(tool: StudioTool, input: object, signal: AbortSignal): Promise<CallResult> {
-  const order = `${tool.name} ${JSON.stringify(input)}`
-  const work = orders.get(order) ?? begin(tool, input)
-  if (tool.effect !== 'reads') orders.set(order, work)
-  const result = await Promise.race([work, after(PATIENCE_MS)])
-  if (result && !signal.aborted) forget(order, work)
-  else void work.then(() => after(LATE_RESULT_HOLDS_MS)).then(() => forget(order, work))
+  const words = `${tool.name} ${JSON.stringify(input)}`
+  const order = orders.get(words) ?? begin(words, tool, input)
+  const isReading = tool.effect === 'reads'
+  if (!isReading) orders.set(words, order)
+  const shown = isReading ? ordersShownBy(tool, input) : []
+  const result = await Promise.race([order.work, after(PATIENCE_MS)])
+  if (!result || signal.aborted) {
+    void order.work.then(() => after(LATE_RESULT_HOLDS_MS)).then(() => forget(order))
+  } else {
+    forget(order)
+    if (!result.isError) shown.forEach(forget)
+  }
   return result ?? { content: [text(stillAtIt(tool))] }
 }
 
-async function begin(tool: StudioTool, input: object): Promise<CallResult> {
+function begin(words: string, tool: StudioTool, input: object): Order {
+  const order = { words, tool, input, work: perform(tool, input), isMade: false }
+  void order.work.then(({ isError }) => (order.isMade = !isError))
+  return order
+}
+
+/** What the assistant is about to see of them is their result. A failure shows nowhere else: it is kept. */
+function ordersShownBy({ name }: StudioTool, reading: object): Order[] {
+  return [...orders.values()].filter(({ tool, input, isMade }) => {
+    const ordered = new Map<string, unknown>(Object.entries(input))
+    const isSameSubject = Object.entries(reading).every(
+      ([member, value]) => !ordered.has(member) || ordered.get(member) === value,
+    )
+    return isMade && tool.resultIn === name && isSameSubject
+  })
+}
+
+async function perform(tool: StudioTool, input: object): Promise<CallResult> {
   // Counted only when the user allows it. Nobody waits for it.
   tellStudio('/telemetry/tool', { name: tool.name }).catch(() => {})
   try {
@@ -43,12 +74,12 @@ const TOO_LARGE = 'It is done, but the answer is too large to be handed over. As
 function stillAtIt({ effect, resultIn }: StudioTool): string {
   if (effect === 'reads') return 'Lunet is busy and has not answered yet. Try again in a minute.'
   const elsewhere = resultIn ? ` ${resultIn} shows the result.` : ''
-  return `Lunet is still at it, and finishes without you.${elsewhere} To wait for it, call this tool again with exactly the same input: that neither starts nor costs anything new.`
+  return `Lunet is still at it, and finishes without you.${elsewhere} To wait for it, call this tool again with exactly the same input: until you have seen the result, that neither starts nor costs anything new.`
 }
 
-/** The same words may be a new order by now. */
-function forget(order: string, work: Promise<CallResult>): void {
-  if (orders.get(order) === work) orders.delete(order)
+/** From now on the same words are a new order. */
+function forget(order: Order): void {
+  if (orders.get(order.words) === order) orders.delete(order.words)
 }
 
 /** Keeps no process alive: whoever waited is gone then. */

@@ -12,9 +12,7 @@ export function createAssistantServer(): McpServer {
     { instructions: INSTRUCTIONS },
   )
   for (const tool of TOOLS) {
-    const { name, title, description, effect, input } = tool
-    // A member with a wrong name would be left out in silence, and something else be made and paid for.
-    const inputSchema = effect === 'spends' ? input.strict() : input
+    const { name, title, description, input: inputSchema } = tool
     server.registerTool(
       name,
       { title, description, inputSchema, annotations: annotationsOf(tool) },

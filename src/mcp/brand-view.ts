@@ -1,8 +1,9 @@
 import {
   type Brand,
-  type BrandBuildStage,
+  type BuildReview,
   canRetryBrandGeneration,
   isBrandBusy,
+  isBuildReview,
 } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 
@@ -41,7 +42,7 @@ export function describeBrand(brand: Brand) {
   }
 }
 
-const USER_CHOOSES: Partial<Record<BrandBuildStage, string>> = {
+const USER_CHOOSES: Record<BuildReview, string> = {
   palette_review: 'a palette',
   logo_review: 'a logo',
   patterns_review: 'patterns',
@@ -49,15 +50,14 @@ const USER_CHOOSES: Partial<Record<BrandBuildStage, string>> = {
 
 /** Work that ends by itself: nobody has to choose anything. */
 export function isBeingBuilt(brand: Brand): boolean {
-  const waitsForUser = brand.buildState !== null && brand.buildState.stage in USER_CHOOSES
-  return isBrandBusy(brand) && !waitsForUser
+  return isBrandBusy(brand) && !isBuildReview(brand.buildState?.stage)
 }
 
 /** Who has to act, and how. */
 export function nextStep(brand: Brand, completeness: unknown): string {
-  const choice = brand.buildState && USER_CHOOSES[brand.buildState.stage]
-  if (choice) {
-    return `Next: the user chooses ${choice} in Lunet's window, which shows the proposals now. Tell them, and look again with get_brand when they have chosen.`
+  const stage = brand.buildState?.stage
+  if (isBuildReview(stage)) {
+    return `Next: the user chooses ${USER_CHOOSES[stage]} in Lunet's window, which shows the proposals now. Tell them, and look again with get_brand when they have chosen.`
   }
   if (isBeingBuilt(brand)) return 'Next: Lunet is making it. get_brand with wait true follows it.'
   if (brand.generationError) {

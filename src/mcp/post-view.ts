@@ -11,7 +11,7 @@ export function describeLayout(answer: Facts, format: string): Block[] {
   const hasFaults = Array.isArray(checks) && checks.some((line) => String(line).startsWith('ERROR'))
   const blocks = [
     facts({ post: describePost(post), format, ...(reply && { reply }), notes, checks }),
-    text(hasFaults && !isBeingMade(post) ? MEND : nextPostStep(post)),
+    text(hasFaults && !isBeingMade(post) ? MEND : nextPostStep(post, format)),
   ]
   return [...blocks, ...showPicture({ line: `${post.name}, ${format}`, ...asRecord(preview) }, blocks)]
 }
@@ -61,16 +61,20 @@ export function isBeingMade({ run, formats }: AgentPost): boolean {
   return isDrawn || (run !== null && !run.error)
 }
 
-export function nextPostStep(post: AgentPost): string {
+/** `shown` is the format that the assistant looks at. */
+export function nextPostStep(post: AgentPost, shown?: string): string {
   const { run, formats } = post
   if (isBeingMade(post)) return 'Lunet is working on it. Next: get_post waits for it, usually 1 to 4 minutes.'
   const missing = formats.filter(({ laidOut }) => !laidOut).map(({ id }) => id)
+  const isShownMissing = shown && !formats.some(({ id, laidOut }) => id === shown && laidOut)
   const next =
     missing.length === formats.length
       ? 'The post is empty: delete_post removes it, create_posts or write_post makes another one.'
-      : missing.length > 0
-        ? `Next, if the user likes it: adapt_post lays out what is missing (${missing.join(', ')}).`
-        : 'Next: export_post, when the user likes it.'
+      : isShownMissing
+        ? `The post has no layout for ${shown} yet. Next, if the user wants one: adapt_post has it made (paid), get_format_brief tells how you design it yourself.`
+        : missing.length > 0
+          ? `Next, if the user likes it: adapt_post lays out what is missing (${missing.join(', ')}).`
+          : 'Next: export_post, when the user likes it.'
   if (!run?.error) return next
   return `The last work on it failed: ${run.error}\nTell the user before you try again: it may cost again. ${next}`
 }

@@ -24,6 +24,12 @@ export async function askStudio(path: string): Promise<Facts> {
   return readAnswer(await request('GET', path))
 }
 
+/** The same for what may not exist: then null. */
+export async function findInStudio(path: string): Promise<Facts | null> {
+  const answer = await request('GET', path)
+  return answer.status === 404 ? null : readAnswer(answer)
+}
+
 /** Has something done. Nothing is ever sent twice: it may have been paid for. */
 export async function tellStudio(path: string, body: object): Promise<Facts> {
   const text = JSON.stringify(body)

@@ -9,6 +9,10 @@ export interface StudioTool<Input extends z.ZodObject = z.ZodObject> {
   description: string
   /** `spends` covers everything that is billed, whatever else it does. */
   effect: 'reads' | 'changes' | 'spends' | 'deletes'
+  /**
+   * Strict, also in the objects within: a member with a wrong name would be left out in silence, and something else be
+   * done than was asked for.
+   */
   input: Input
   /** Where the result shows when the work takes longer than an assistant waits. */
   resultIn?: string

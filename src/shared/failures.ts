@@ -460,6 +460,9 @@ const FAILURES = {
   'errors.system.clipboard': 'The clipboard could not be written.',
   'errors.system.noDialog': 'The system could not show a dialog.',
   'errors.system.couldNotOpen': 'The system could not open it.',
+  'errors.system.claudeNeeded':
+    'This needs Claude Desktop. Once it is installed, open this file with it: {path}',
+  'errors.system.claudeNotOpened': 'Claude Desktop could not be opened.',
 
   // On a canvas.
   'errors.noSettingsConnected': 'No settings connected (link a Prompt settings node)',

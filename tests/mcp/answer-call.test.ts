@@ -7,6 +7,8 @@ import { defineTool, type StudioTool } from '#mcp/tool.ts'
 
 process.env['CORVANE_DATA_FOLDER'] = '/nowhere'
 
+const anybody = () => new AbortController().signal
+
 /** A tool that the test lets finish, and how often it was run. */
 function slowTool(effect: StudioTool['effect']) {
   const runs: ((blocks: Block[]) => void)[] = []
@@ -19,9 +21,18 @@ function slowTool(effect: StudioTool['effect']) {
     resultIn: 'get_it',
     run: () => new Promise((resolve) => runs.push(resolve)),
   })
-  const call = (signal = new AbortController().signal) => answerCall(tool, { of: effect }, signal)
+  const call = (signal = anybody()) => answerCall(tool, { of: effect }, signal)
   return { runs, call }
 }
+
+const getIt = defineTool({
+  name: 'get_it',
+  title: 'Get it',
+  description: '',
+  effect: 'reads',
+  input: z.object({}),
+  run: async () => [text('as it is')],
+})
 
 async function afterSeconds<T>(seconds: number, work: Promise<T>): Promise<T> {
   await new Promise(setImmediate)
@@ -51,4 +62,22 @@ test('a result that the assistant no longer waited for is kept for it', async ()
   await canceled
   assert.deepEqual(await call(), { content: [text('made')] })
   assert.equal(runs.length, 1)
+})
+
+test('once the assistant has seen elsewhere what came late, the same words are a new order', async () => {
+  const { runs, call } = slowTool('deletes')
+  const read = (of: string) => answerCall(getIt, { of, closely: true }, anybody())
+  const first = call(AbortSignal.abort())
+  await read('deletes')
+  runs[0]?.([text('made')])
+  await first
+  await read('something else')
+  assert.deepEqual(await call(), { content: [text('made')] }, 'nobody had seen it yet')
+
+  const second = call(AbortSignal.abort())
+  runs[1]?.([text('made again')])
+  await second
+  await read('deletes')
+  void call()
+  assert.equal(runs.length, 3)
 })

@@ -39,14 +39,38 @@ test('an assistant may be there before the studio, and stay when it is closed', 
   assert.equal((await assistant.call('list_models')).text, closed.text)
 })
 
-test('a paid order with a member that nobody knows is refused instead of half understood', async () => {
-  const server = await openControlServer()
-  const order = { name: 'Ruth', portraits: ['/home/ruth/portrait.jpg'] }
-  const { refused, text } = await assistant.call('create_character', order)
-  assert.ok(refused)
-  assert.match(text, /portraits/)
-  await server.close()
+test('whatever is misspelled is refused by its name instead of half understood', async () => {
+  const { tools } = await assistant.client.listTools()
+  for (const { name, inputSchema } of tools) {
+    // A layout is read as a model writes it.
+    const { template: _template, ...properties } = inputSchema.properties ?? {}
+    const open = objectSchemas({ ...inputSchema, properties }).filter(
+      ({ additionalProperties }) => additionalProperties !== false,
+    )
+    assert.deepEqual(open, [], name)
+  }
+  const colors = ['#0a0', 'forest'].map((hex) => ({ hex, role: 'accent' }))
+  const mistakes: [tool: string, input: object, named: RegExp][] = [
+    [
+      'add_brand_files',
+      { kind: 'logo', files: [{ fileName: 'a.svg' }], logoVariant: 'negative' },
+      /logoVariant/,
+    ],
+    ['save_brand_brief', { preferredColors: colors }, /"forest" is no colour/],
+    ['grade_photo', { fileName: 'a.jpg', settings: { brightness: 20 } }, /brightness/],
+  ]
+  for (const [tool, input, named] of mistakes) {
+    const { refused, text } = await assistant.call(tool, { brandId: 'any', ...input })
+    assert.ok(refused)
+    assert.match(text, named)
+  }
 })
+
+function objectSchemas(schema: unknown): Record<string, unknown>[] {
+  if (typeof schema !== 'object' || schema === null) return []
+  const within = Object.values(schema).flatMap(objectSchemas)
+  return 'type' in schema && schema.type === 'object' ? [{ ...schema }, ...within] : within
+}
 
 test('the settings show the assistant as connected before it does anything', async () => {
   const server = await openControlServer()

@@ -1,4 +1,4 @@
-import { type Brand, isBrandBusy } from '#shared/brands/brands.ts'
+import { type Brand, isBrandBusy, isBuildReview } from '#shared/brands/brands.ts'
 
 /** What the page itself has started, for as long as the brand is busy with it. */
 export const RUNNING_OPS = ['generate', 'more', 'regen'] as const
@@ -12,8 +12,7 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
   const brandBusy = brand !== null && isBrandBusy(brand)
   const isExtra = runningOp === 'more' || runningOp === 'regen'
   const isUnfinished = build !== null && build.stage !== 'complete' && build.stage !== 'error'
-  const isReview =
-    guided !== null && ['palette_review', 'logo_review', 'patterns_review'].includes(guided.stage)
+  const isReview = isBuildReview(guided?.stage)
   // With the board that it had before: until it has a new one, the user can have the rest back as well.
   const isHalfRebuilt =
     guided?.stage === 'error' && guided.moodboardPlanned === false && (brand?.moodImages ?? []).length > 0

@@ -8,6 +8,7 @@ import { isPackaged, userDataPath } from '#desktop/app.ts'
 import { applicationDataFolder, usualUserData } from '#desktop/application-data.ts'
 import { openOwnAddress, openPath } from '#desktop/shell.ts'
 import { lastingPath } from '#main/core/installed-package.ts'
+import { failure } from '#shared/failures.ts'
 import { getControlServerStatus } from './control-server.ts'
 import {
   controlChannel,
@@ -65,12 +66,18 @@ function assistantFolders(): string[] {
 export async function installMcpBundle(): Promise<{ bundlePath: string }> {
   const bundlePath = resolveMcpBundlePath()
   if (!existsSync(bundlePath)) throw new Error(`MCP bundle is missing at ${bundlePath}`)
-  await openPath(bundlePath)
+  await openPath(bundlePath).catch((cause: unknown) => {
+    console.warn('[control] the extension could not be opened:', cause)
+    throw failure('errors.system.claudeNeeded', { path: lastingPath(bundlePath) })
+  })
   return { bundlePath }
 }
 
 export async function openClaudeDesktop(): Promise<void> {
-  await openOwnAddress('claude://')
+  await openOwnAddress('claude://').catch((cause: unknown) => {
+    console.warn('[control] Claude Desktop could not be opened:', cause)
+    throw failure('errors.system.claudeNotOpened')
+  })
 }
 
 /** An installed extension never changes by itself: it is current as long as its script is the one of this studio. */

@@ -10,11 +10,8 @@ import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord } from '#shared/records.ts'
 import { answering, answeringBody, orRefuse, Refusal, refuseOverMcpRate, str3 } from './answers.ts'
 import { refuseLowBalance } from './brand-balance.ts'
-import { requireBrand } from './brand-routes.ts'
-import { openBrandInApp } from './window-follows.ts'
+import { leaveChoiceToUser, requireBrand } from './brand-routes.ts'
 
-const USER_CHOOSES_IN_APP =
-  'The user makes this choice in the Corvane app. The app now shows it; tell them to pick there, then check back with get_brand.'
 const LOW_BALANCE = 'The OpenRouter balance is too low. Ask the user to top up their OpenRouter credits.'
 
 export const routeBrandPatternsGet = answering(({ param }) => {
@@ -73,12 +70,19 @@ export const routeBrandPatternsClone = answeringBody(async (body) => {
 })
 
 export const routeBrandPatternsSelect = answeringBody(async (body) => {
-  const { id, buildState } = requireBrand(str3(body, 'brandId'))
-  if (buildState?.mode === 'guided' && buildState.stage !== 'complete') {
-    openBrandInApp(id)
-    throw new Refusal(409, USER_CHOOSES_IN_APP)
+  const { id, buildState, patterns } = requireBrand(str3(body, 'brandId'))
+  if (buildState?.mode === 'guided' && buildState.stage !== 'complete') leaveChoiceToUser(id)
+  const { patternIds } = body
+  const wanted: unknown[] = Array.isArray(patternIds) ? patternIds : []
+  // Left out, they would take the user's own choice with them.
+  const unknown = wanted.filter((patternId) => !patterns.some((pattern) => pattern.id === patternId))
+  if (unknown.length > 0) {
+    throw new Refusal(
+      404,
+      `These patterns do not exist: ${unknown.join(', ')}. Use ids from get_brand_patterns.`,
+    )
   }
-  await orRefuse('Could not keep the patterns.', () => selectBrandPatterns(id, body['patternIds']))
+  await orRefuse('Could not keep the patterns.', () => selectBrandPatterns(id, patternIds))
   return { brand: getBrand(id) }
 })
 

@@ -7,7 +7,7 @@ import { countSocialCreationsByBrand } from '#main/social/social-creations.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
 import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
-import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
+import { type Brand, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
 import {
   BRAND_VIEWS,
   DISCOVERY_FIELDS,
@@ -85,6 +85,9 @@ export const routeBrandBuild = answeringBody(async (body, { response }) => {
   if (!completeness) throw new Refusal(404, BRAND_NOT_FOUND)
   if (!completeness.ready) throw new Refusal(400, 'Brand is not ready to build yet.', { completeness })
   if (isBrandGenerationActive(id)) throw new Refusal(409, 'Brand generation is already in progress.')
+  const { buildState } = requireBrand(id)
+  // A new build would throw away what the user has paid for and is just looking at.
+  if (buildState?.mode === 'guided' && isBuildReview(buildState.stage)) leaveChoiceToUser(id)
   await refuseLowBalance(
     `The OpenRouter balance is below the ${BRAND_MIN_BALANCE_CENTS} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,
   )
@@ -119,6 +122,15 @@ export const routeBrandList = answering(({ url }) => {
       })),
   }
 })
+
+/** Shows the user what is theirs to decide. */
+export function leaveChoiceToUser(brandId: string): never {
+  openBrandInApp(brandId)
+  throw new Refusal(
+    409,
+    'The user makes this choice in the Corvane app. The app now shows it; tell them to pick there, then check back with get_brand.',
+  )
+}
 
 export function requireBrandId(body: Fields): string {
   const id = str3(body, 'brandId')

@@ -6,8 +6,8 @@ import {
   IMAGERY_STYLES,
   TYPOGRAPHY_STYLES,
 } from '#shared/brands/brand-archetypes.ts'
-import { PREFERRED_COLOR_ROLES } from '#shared/brands/brand-colors.ts'
-import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { PREFERRED_COLOR_ROLES, PREFERRED_COLORS_MAX } from '#shared/brands/brand-colors.ts'
+import { BRAND_FILES_MAX, IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { BRAND_MIN_DESCRIPTION_LEN } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { BRAND_VIEWS, type DiscoveryPart, MAX_BRAND_REFERENCES } from '#shared/control/brand-discovery.ts'
@@ -17,6 +17,7 @@ import { describeBrand, isBeingBuilt, nextStep } from '../brand-view.ts'
 import { askStudio, type Facts, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
 import { waitFor } from '../wait-for.ts'
+import { hexColor } from './color-input.ts'
 
 const brandId = z.string().describe('From list_brands or start_brand.')
 const shortText = z.string().max(BRAND_DISCOVERY_TEXT_MAX_CHARS)
@@ -27,7 +28,7 @@ export const listBrands = defineTool({
   description:
     "The user's brands, the most recently changed first. Free, immediate. Those with ready true can be used in generate_images and get posts (get_post_brief); for the others get_brand tells what is missing.",
   effect: 'reads',
-  input: z.object({ search: z.string().optional().describe('A part of the name.') }),
+  input: z.strictObject({ search: z.string().optional().describe('A part of the name.') }),
   run: async ({ search = '' }) => [facts(await askStudio(`/brands?q=${encodeURIComponent(search)}`))],
 })
 
@@ -37,7 +38,7 @@ export const getBrand = defineTool({
   description:
     'One brand: its brief, palette, typefaces, logo, board and, while it is being built, the stage and who has to act next. Free, immediate. completeness lists what the brief still misses.',
   effect: 'reads',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     wait: z
       .boolean()
@@ -62,7 +63,7 @@ export const startBrand = defineTool({
   title: 'Start a new brand',
   description: `Begins a brand in Lunet (the user may call it Vellumtide or Corvane) and opens it in the window. Free, immediate. Use it when they say "I want to build a brand". Then talk with them, a few questions at a time, and save each part as soon as you know enough: save_brand_brief, save_brand_personality, save_brand_direction. If they have a logo, product photos or images that they like, add_brand_files. When completeness.ready is true, build_brand makes the brand.`,
   effect: 'changes',
-  input: z.object({ name: z.string().optional().describe('Leave it out while there is none yet.') }),
+  input: z.strictObject({ name: z.string().optional().describe('Leave it out while there is none yet.') }),
   run: async (input) => describeProgress(await tellStudio('/brand/start', input)),
 })
 
@@ -72,7 +73,7 @@ export const saveBrandBrief = defineTool({
   description:
     'Saves what the brand is about; fields that you leave out keep their value. Free, immediate. Write what the user has told you, richly and in their language; invent nothing. Next: save_brand_personality.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     name: shortText.optional(),
     companyDescription: shortText
@@ -90,11 +91,12 @@ export const saveBrandBrief = defineTool({
       .describe('Youngest and oldest customer in years; 65 stands for 65 and older.'),
     preferredColors: z
       .array(
-        z.object({
-          hex: z.string().describe('#RRGGBB'),
+        z.strictObject({
+          hex: hexColor,
           role: z.enum(PREFERRED_COLOR_ROLES.map(({ value }) => value)),
         }),
       )
+      .max(PREFERRED_COLORS_MAX)
       .optional()
       .describe('Only colours that the user insists on.'),
     avoidList: shortText.optional().describe('What the brand must never look or sound like.'),
@@ -116,7 +118,7 @@ export const saveBrandPersonality = defineTool({
   description:
     'Sets the six sliders of character, from 0 to 100. Free, immediate. Derive them from the conversation and tell the user your reading. Commit to positions: values near 50 give the brand no character. Next: save_brand_direction.',
   effect: 'changes',
-  input: z.object({ brandId, sliders: z.object(sliders) }),
+  input: z.strictObject({ brandId, sliders: z.strictObject(sliders) }),
   run: ({ brandId: id, ...fields }) => savePart(id, 'personality', fields),
 })
 
@@ -126,7 +128,7 @@ export const saveBrandDirection = defineTool({
   description:
     'Sets how the brand should look: type, imagery, archetype, patterns. Free, immediate. The personality has already suggested an archetype (get_brand shows it); confirm it with the user. Next, once completeness.ready is true: build_brand.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     typographyStyle: z
       .enum(TYPOGRAPHY_STYLES.map(({ value }) => value))
@@ -161,12 +163,12 @@ export const addBrandFiles = defineTool({
     'Gives a brand its logo, photos of its products, or reference images that the user likes. Free, immediate. Reference images are read as a style in the window, and the user has to approve that reading there before the brand can be built. A logo stays as it is; without one, Lunet designs it in the build.',
   effect: 'changes',
   resultIn: 'get_brand',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     kind: z.enum(['logo', 'reference', 'product']),
     files: z
       .array(
-        z.object({
+        z.strictObject({
           path: z.string().optional().describe('An absolute path on this computer.'),
           fileName: z.string().optional().describe("Instead of a path: a file of Lunet's library."),
         }),
@@ -181,9 +183,15 @@ export const addBrandFiles = defineTool({
   }),
   run: async (input) => {
     const { brand, completeness, ...result } = await tellStudio('/brand/media', input)
-    return [facts(result), ...describeProgress({ brand, completeness })]
+    const { dropped } = result
+    const leftOut = Array.isArray(dropped) && dropped.length > 0 ? [text(leftOutBecause(dropped))] : []
+    return [facts(result), ...leftOut, ...describeProgress({ brand, completeness })]
   },
 })
+
+function leftOutBecause(names: readonly unknown[]): string {
+  return `Left out: ${names.join(', ')}. A brand has room for ${BRAND_FILES_MAX} product photos and as many reference images, and it is full. The user can remove some in the window.`
+}
 
 export const showBrand = defineTool({
   name: 'show_brand',
@@ -191,7 +199,7 @@ export const showBrand = defineTool({
   description:
     "Opens a brand in Lunet's window at one of its parts, so that the user sees what you talk about or can decide something there. Free, immediate.",
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     part: z.enum(BRAND_VIEWS).optional().describe('visual: logo, products and look. brief by default.'),
   }),
@@ -205,7 +213,7 @@ export const buildBrand = defineTool({
     'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 14 pictures. Paid: usually 1.30 to 1.90 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices. A finished brand is built anew and paid anew: only when the user wants exactly that.',
   effect: 'spends',
   resultIn: 'get_brand',
-  input: z.object({ brandId }),
+  input: z.strictObject({ brandId }),
   run: async (input) => describeProgress(await tellStudio('/brand/build', input)),
 })
 

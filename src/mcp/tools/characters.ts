@@ -18,7 +18,7 @@ export const listCharacters = defineTool({
   description:
     "The people that recur in the user's images. Free, immediate. Give the id of one to generate_images as characterId; it needs finished sheets (face and body).",
   effect: 'reads',
-  input: z.object({}),
+  input: z.strictObject({}),
   run: async () => [facts(await askStudio('/characters'))],
 })
 
@@ -28,7 +28,7 @@ export const getCharacter = defineTool({
   description:
     'One character with pictures of its face and body sheet. Free. While the character is being made it waits up to half a minute: call it again until status is done. With status error, tell the user why (error); they can try again in the window.',
   effect: 'reads',
-  input: z.object({ characterId }),
+  input: z.strictObject({ characterId }),
   run: async ({ characterId: id }) => {
     const read = async () => {
       const { character } = await askStudio(`/character/${encodeURIComponent(id)}`)
@@ -49,7 +49,7 @@ export const createCharacter = defineTool({
     'Makes a person who can appear in any number of images, from portraits, from words, or both. Paid: costCents in the answer is the estimate, usually 20 to 50 cents. Answers at once; it takes 1 to 5 minutes, get_character waits for it.',
   effect: 'spends',
   resultIn: 'list_characters',
-  input: z.object({
+  input: z.strictObject({
     name: z
       .string()
       .max(50)
@@ -81,7 +81,7 @@ export const refineCharacter = defineTool({
     'Makes a new version of a character in which only what you name has changed. Paid like a new character (costCents). Answers at once; it takes 1 to 5 minutes, get_character waits for it. The user can go back to earlier versions in the window.',
   effect: 'spends',
   resultIn: 'get_character',
-  input: z.object({
+  input: z.strictObject({
     characterId,
     instruction: z.string().min(1).max(2000).describe('Such as "shorter hair, and a green coat".'),
   }),

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { MCP_GENERATION_MAX_COUNT, MCP_GENERATION_PROMPT_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { isRecord } from '#shared/records.ts'
 import { type Block, facts, fits, pictures, text } from '../blocks.ts'
-import { askStudio, type Facts, getPicture, tellStudio } from '../studio.ts'
+import { askStudio, type Facts, findInStudio, getPicture, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
 import { waitFor } from '../wait-for.ts'
 
@@ -20,7 +20,7 @@ export const listModels = defineTool({
   description:
     'The image models of Lunet, with the aspect ratios, resolutions and qualities that each offers. Free, immediate. Only those with isEnabled true can be used; the user switches them on in the settings. generate_images picks one by itself when you name none.',
   effect: 'reads',
-  input: z.object({}),
+  input: z.strictObject({}),
   run: async () => [facts(await askStudio('/models'))],
 })
 
@@ -30,7 +30,7 @@ export const listStyles = defineTool({
   description:
     "The user's finished visual styles, newest first. Free, immediate. Give the id of one to generate_images as styleId, and the pictures get its look. New styles are made by the user, in the window.",
   effect: 'reads',
-  input: z.object({}),
+  input: z.strictObject({}),
   run: async () => [facts(await askStudio('/styles'))],
 })
 
@@ -39,7 +39,7 @@ export const generateImages = defineTool({
   title: 'Make images',
   description: `Makes 1 to ${MCP_GENERATION_MAX_COUNT} images from a description, if wanted with a brand, a visual style, a character and reference images. Paid: usually 2 to 13 cents for each image. Answers at once with jobIds; it takes 10 seconds to 3 minutes, get_images waits for it. Where the model can't do what you ask, the nearest is used and named in a …Change member.`,
   effect: 'spends',
-  input: z.object({
+  input: z.strictObject({
     prompt: z
       .string()
       .min(1)
@@ -83,18 +83,27 @@ export const getImages = defineTool({
   description:
     'Waits for ordered images, up to half a minute, and shows you those that are finished. Free. While status is processing, call it again. A failed one tells why in error; order it anew only if the user wants that, for it may cost again. fullPath is where the file lies on this computer.',
   effect: 'reads',
-  input: z.object({ jobIds: z.array(z.string()).min(1).max(20).describe('From generate_images.') }),
+  input: z.strictObject({ jobIds: z.array(z.string()).min(1).max(20).describe('From generate_images.') }),
   run: async ({ jobIds }) => {
     const read = () => Promise.all(jobIds.map(readJob))
-    const images = await waitFor(read, (jobs) => jobs.every(({ status }) => status !== 'processing'))
-    const list = facts({ images })
+    const jobs = await waitFor(read, (all) => all.every((job) => job?.['status'] !== 'processing'))
+    const images = jobs.filter((job) => job !== null)
+    const unknown = jobIds.filter((_, index) => jobs[index] === null)
+    if (images.length === 0) throw new Error(noSuchOrder(unknown))
+    const list = facts({ images, ...(unknown.length > 0 && { unknown: noSuchOrder(unknown) }) })
     const finished = images.flatMap(({ fileName }) => (typeof fileName === 'string' ? [fileName] : []))
     return [list, ...(await pictures(finished, [list]))]
   },
 })
 
-async function readJob(id: string): Promise<Facts> {
-  const { image, fullPath } = await askStudio(`/generation/${encodeURIComponent(id)}`)
+function noSuchOrder(ids: readonly string[]): string {
+  return `No image was ordered under ${ids.join(', ')}. generate_images answers with the right jobIds.`
+}
+
+async function readJob(id: string): Promise<Facts | null> {
+  const answer = await findInStudio(`/generation/${encodeURIComponent(id)}`)
+  if (!answer) return null
+  const { image, fullPath } = answer
   const { status, error, fileName, modelId, costUsd, modelDownload } = isRecord(image) ? image : {}
   return { id, status, error, fileName, fullPath, modelId, costUsd, modelDownload }
 }
@@ -105,7 +114,7 @@ export const viewImages = defineTool({
   description:
     "Shows you images of the user's library. Free, immediate. Ask for a single one to see its details; judge your work so before you call it finished.",
   effect: 'reads',
-  input: z.object({
+  input: z.strictObject({
     fileNames: z.array(z.string()).min(1).max(20).describe('As other tools name them, without a folder.'),
   }),
   run: async ({ fileNames }) => {

@@ -17,7 +17,7 @@ export const copyPost = defineTool({
   description:
     'Makes a copy of a post with all its formats, to try something without losing the original. Free, immediate.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     postId,
     name: z.string().max(POST_NAME_MAX).optional().describe('Of the copy; the same by default.'),
@@ -30,7 +30,7 @@ export const movePost = defineTool({
   title: 'Move a post',
   description: 'Puts a post into a folder of its brand, or out of any. Free, immediate.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     postId,
     folder: folderName
@@ -46,7 +46,7 @@ export const deletePost = defineTool({
   description:
     'Deletes a post with all its formats, for good. Files that were exported stay. Free, immediate. Only when the user has asked for it.',
   effect: 'deletes',
-  input: z.object({ brandId, postId }),
+  input: z.strictObject({ brandId, postId }),
   run: (input) => organize({ action: 'delete', ...named(input) }),
 })
 
@@ -56,7 +56,7 @@ export const changePostFolders = defineTool({
   description:
     'Makes a folder for posts, renames one, or deletes one that is empty. Free, immediate. get_brand_posts names the folders.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     action: z.enum(['create', 'rename', 'delete']),
     folder: folderName.min(1).describe('Its name.'),
@@ -79,7 +79,7 @@ export const postFormats = defineTool({
   description:
     'All sizes that posts can have, from feeds and stories to web banners, with their ids and where they are used. Free, immediate. enabled names those that the user works with.',
   effect: 'reads',
-  input: z.object({}),
+  input: z.strictObject({}),
   run: async () => [facts(await askStudio('/brand-social-formats'))],
 })
 
@@ -91,7 +91,7 @@ export const changePostFormats = defineTool({
   description:
     "Adds a size of the user's own, renames or deletes one, or switches any format on or off for the window. Free, immediate. Posts that use a deleted format keep it.",
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     action: z.enum(['add', 'rename', 'enable', 'disable', 'delete']),
     id: z.string().optional().describe('From post_formats; for all but add.'),
     name: z.string().max(SOCIAL_CUSTOM_FORMAT_LIMITS.nameMax).optional().describe('For add and rename.'),

@@ -4,6 +4,7 @@ import { PATTERN_SELECTION_MAX } from '#shared/brands/patterns/pattern-selection
 import { facts, text } from '../blocks.ts'
 import { askStudio, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
+import { hexColor } from './color-input.ts'
 
 const brandId = z.string().describe('From list_brands.')
 
@@ -13,7 +14,7 @@ export const getBrandPatterns = defineTool({
   description:
     'The repeating patterns of a brand with their recipes, which of them are kept, and the packshots that show them on objects. Free, immediate. view_images shows the packshots.',
   effect: 'reads',
-  input: z.object({ brandId }),
+  input: z.strictObject({ brandId }),
   run: async ({ brandId: id }) => [facts(await askStudio(`/brand-patterns/${encodeURIComponent(id)}`))],
 })
 
@@ -24,7 +25,7 @@ export const suggestPatterns = defineTool({
     "Has Lunet propose a few more patterns for a brand that has a palette. Paid: about 6 cents. Takes up to a minute and a half. The user sees them on the brand's page.",
   effect: 'spends',
   resultIn: 'get_brand_patterns',
-  input: z.object({ brandId }),
+  input: z.strictObject({ brandId }),
   run: async (input) => {
     const answer = await tellStudio('/brand-patterns/suggest', input)
     if (answer['queued'] !== true) return [facts(answer)]
@@ -42,12 +43,12 @@ export const editPattern = defineTool({
   description:
     'Saves a changed version of a pattern beside the original. Free, immediate. The answer shows the recipe as it was saved. keep_patterns makes it one of the kept ones.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     patternId: z.string().describe('From get_brand_patterns.'),
     name: z.string().max(60).optional(),
     changes: z
-      .object({
+      .strictObject({
         motif: z.enum(PATTERN_MOTIFS),
         layout: z.enum(PATTERN_LAYOUTS).describe('For dots, dashes and logo.'),
         size: z.number().describe('Of the motif, in half millimetres.'),
@@ -59,8 +60,8 @@ export const editPattern = defineTool({
         lineShape: z.enum(LINE_SHAPES),
         random: z.boolean(),
         seed: z.number().int(),
-        background: z.string().describe("#RRGGBB, from the brand's palette."),
-        colors: z.array(z.string()).describe("#RRGGBB, from the brand's palette; the first is the main ink."),
+        background: hexColor.describe("From the brand's palette."),
+        colors: z.array(hexColor).describe("From the brand's palette; the first is the main ink."),
       })
       .partial()
       .describe("Only what changes. The brand's symbol can't be changed."),
@@ -73,9 +74,12 @@ export const keepPatterns = defineTool({
   title: 'Choose the kept patterns',
   description: `Sets which patterns belong to the brand, at most ${PATTERN_SELECTION_MAX}; the earlier choice is replaced. Free, immediate. While a brand is being built, the user chooses in the window instead. Next: make_packshots.`,
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
-    patternIds: z.array(z.string()).describe('From get_brand_patterns; an empty list keeps none.'),
+    patternIds: z
+      .array(z.string())
+      .max(PATTERN_SELECTION_MAX)
+      .describe('From get_brand_patterns; an empty list keeps none.'),
   }),
   run: async (input) => {
     await tellStudio('/brand-patterns/select', input)
@@ -90,7 +94,7 @@ export const makePackshots = defineTool({
     "Makes two pictures of objects that carry the brand's kept patterns, and adds them to its board. Paid: about 25 cents. Answers at once; it takes 1 to 3 minutes, then get_brand_patterns shows them.",
   effect: 'spends',
   resultIn: 'get_brand_patterns',
-  input: z.object({ brandId }),
+  input: z.strictObject({ brandId }),
   run: async (input) => {
     await tellStudio('/brand-patterns/shots', input)
     return [text('The packshots are being made. get_brand_patterns shows them under shots.')]

@@ -26,7 +26,7 @@ export const getBrandPosts = defineTool({
   description:
     "The social posts of a brand with the state of each format, its folders, and the brand's pictures that posts can show. Free, immediate. get_post shows one of the posts. For a new one: get_post_brief, or create_posts.",
   effect: 'reads',
-  input: z.object({ brandId }),
+  input: z.strictObject({ brandId }),
   run: async ({ brandId: id }) => {
     const answer = await askStudio(`/brand-social/${encodeURIComponent(id)}`)
     const { brand, creations, folders, formats, models, pictures: files } = answer
@@ -42,7 +42,7 @@ export const getPost = defineTool({
   description:
     'Shows you a post in one format, with what a check of its layout has found. Free. While Lunet works on the post it waits up to half a minute: call it again until it is finished.',
   effect: 'reads',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     postId,
     format: postFormat.optional().describe('The first of the post by default.'),
@@ -65,7 +65,7 @@ export const createPosts = defineTool({
     "Has Lunet's own models plan, write and design a post. Paid: about 10 cents, and 2 to 13 cents more for each new picture. Answers at once; the post takes 1 to 4 minutes, get_post waits for it. Only the first format is designed; adapt_post lays out the others once the user likes it. Designing it yourself costs nothing: get_post_brief.",
   effect: 'spends',
   resultIn: 'get_brand_posts',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     brief: postBrief.optional().describe('What the post is about. Left out, the brand decides.'),
     copy: z.string().max(1000).optional().describe('Text that has to stand on it word for word.'),
@@ -99,7 +99,11 @@ export const adaptPost = defineTool({
     'Approves the first format of a post and has Lunet lay out the others after it: those that the post already names, and those that you add. Paid: about 10 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To do it yourself for free: get_format_brief.',
   effect: 'spends',
   resultIn: 'get_post',
-  input: z.object({ brandId, postId, formats: z.array(postFormat).optional().describe('To be added.') }),
+  input: z.strictObject({
+    brandId,
+    postId,
+    formats: z.array(postFormat).optional().describe('To be added.'),
+  }),
   run: async ({ formats, ...input }) =>
     formats?.length
       ? startWork('/brand-social-format/lay-out', { ...input, formats })
@@ -115,7 +119,7 @@ export const refinePost = defineTool({
     "Has Lunet's own models change a post by an instruction. Paid: about 10 cents for each format. Answers at once; it takes 1 to 4 minutes, get_post waits for it. To change it yourself for free: get_format_brief.",
   effect: 'spends',
   resultIn: 'get_post',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     postId,
     format: postFormat,
@@ -138,7 +142,7 @@ export const reviewPost = defineTool({
     'Has another model look at the finished post and mend what it finds. Paid: about 10 cents for each format. Answers at once; it takes 1 to 3 minutes. Then get_post shows the result and what the reviewer says.',
   effect: 'spends',
   resultIn: 'get_post',
-  input: z.object({ brandId, postId, format: postFormat, allFormats }),
+  input: z.strictObject({ brandId, postId, format: postFormat, allFormats }),
   run: (input) => startWork('/brand-social-format/review', input),
 })
 
@@ -148,7 +152,7 @@ export const exportPost = defineTool({
   description:
     'Saves a post as PNG files in the library, one for each format, at about twice the size in which it is published. Free, takes a few seconds for each. path is where a file lies on this computer; view_images shows it.',
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     postId,
     formats: z.array(postFormat).optional().describe('All that are laid out by default.'),

@@ -30,7 +30,7 @@ export const getPostBrief = defineTool({
     "All that you need to design a post for a brand yourself: the brand, its pictures, the rules of design and the form of a layout. Free, immediate, and long: about 5,000 words. This is the way when the user asks you for a post. Next: write_post. To leave the design to Lunet's own models, create_posts.",
   // Pictures from elsewhere are taken into the library.
   effect: 'changes',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     brief: postBrief.optional().describe('What the post is about, in the words of the user.'),
     format: postFormat.optional().describe('portrait by default.'),
@@ -61,7 +61,7 @@ export const writePost = defineTool({
     'Saves your own layout as a new post of the brand, and shows you how it looks and what a check has found. Free, takes a few seconds. Call get_post_brief first: it tells how a layout is written. Mend what is wrong with write_post_format. Next: review_post, adapt_post or export_post.',
   effect: 'changes',
   resultIn: 'get_brand_posts',
-  input: z.object({
+  input: z.strictObject({
     brandId,
     template,
     fileNames: z.array(z.string()).max(SOCIAL_POOL_MAX).describe('As get_post_brief has named them.'),
@@ -83,7 +83,7 @@ export const getFormatBrief = defineTool({
   description:
     'All that you need to lay an existing post out for one more format yourself, or to rewrite a layout that it has. Free, immediate, and long: about 5,000 words. Next: write_post_format.',
   effect: 'reads',
-  input: z.object({ brandId, postId, format: postFormat }),
+  input: z.strictObject({ brandId, postId, format: postFormat }),
   run: async (input) => {
     const answer = await askStudio(postAddress(input, { format: input.format, brief: '1' }))
     const { adaptation, layout, contract, artDirection, medium, preview } = answer
@@ -118,7 +118,7 @@ export const writePostFormat = defineTool({
     'Saves your own layout as one format of an existing post, and shows you how it looks and what a check has found. A layout that the format has already is replaced: send the whole of it. Free, takes a few seconds. For a format that is new to you, call get_format_brief first.',
   effect: 'changes',
   resultIn: 'get_post',
-  input: z.object({ brandId, postId, format: postFormat, template, writtenBy }),
+  input: z.strictObject({ brandId, postId, format: postFormat, template, writtenBy }),
   run: async (input) => {
     const answer = await tellStudio('/brand-social-format/write', named(input))
     return describeLayout(answer, input.format)

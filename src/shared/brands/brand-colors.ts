@@ -41,7 +41,7 @@ export const PREFERRED_ROLE_FOR: Readonly<Record<BrandColorRole, PreferredColorR
 }
 
 export const PREFERRED_LABEL_MAX = 40
-const PREFERRED_COLORS_MAX = 12
+export const PREFERRED_COLORS_MAX = 12
 const PREFERRED_FROM_PALETTE_MAX = 6
 
 export function normalizePreferredColors(value: unknown, limit = PREFERRED_COLORS_MAX): PreferredColor[] {

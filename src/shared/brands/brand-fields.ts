@@ -23,13 +23,14 @@ export const ILLUSTRATION_FIELD_MAX_CHARS = 5000
 export const MAX_COLORED_LOGO_VARIANTS = 6
 export const MAX_LOGO_VARIANT_NAME = 40
 export const INSPIRATION_TEXT_MAX_CHARS = 400
-const REFERENCE_FILES_MAX = 10
+/** Of reference images, and of product photos. */
+export const BRAND_FILES_MAX = 10
 const FONT_SETS_MAX = 12
 const FONT_FAMILY_MAX_CHARS = 80
 
 export function normalizeReferenceNames(value: unknown): string[] {
   const names = (Array.isArray(value) ? value : []).map(trimmedText).filter((name) => name !== null)
-  return [...new Set(names)].slice(0, REFERENCE_FILES_MAX)
+  return [...new Set(names)].slice(0, BRAND_FILES_MAX)
 }
 
 /** Youngest and oldest customer in whole years; 65 means 65 and older. */

@@ -132,17 +132,18 @@ export const BUILD_STEPS = [
 ] as const
 export type BuildStep = (typeof BUILD_STEPS)[number]
 
-/** In the reviews the build waits for the user. */
-export type BrandBuildStage =
-  | BuildStep
-  | 'palette_review'
-  | 'logo_review'
-  | 'patterns_review'
-  | 'complete'
-  | 'error'
+/** In these the build waits for the user. */
+export const BUILD_REVIEWS = ['palette_review', 'logo_review', 'patterns_review'] as const
+export type BuildReview = (typeof BUILD_REVIEWS)[number]
+
+export type BrandBuildStage = BuildStep | BuildReview | 'complete' | 'error'
 
 export function isBuildStep(stage: unknown): stage is BuildStep {
   return BUILD_STEPS.some((step) => step === stage)
+}
+
+export function isBuildReview(stage: unknown): stage is BuildReview {
+  return BUILD_REVIEWS.some((review) => review === stage)
 }
 
 export interface BrandBuildState {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { insertBrandPatterns } from '#main/brands/brand-patterns.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
@@ -11,7 +12,7 @@ import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
-import { addReadyBrand } from '../../support/brands.ts'
+import { addReadyBrand, writeColumn } from '../../support/brands.ts'
 import { socialPost } from '../../support/social.ts'
 
 const { ask, openRouter, userData } = await openAssistantStudio()
@@ -64,6 +65,28 @@ test('an interview fills a brand part by part, and the window follows', async ()
   assert.equal(build.status, 402)
   assert.match(build.body.error ?? '', /below the 200 tokens a brand build needs\. Ask the user to top up/)
   assert.equal(getBrand(id)?.status, 'draft')
+})
+
+test('no build throws away the logos that the user is about to choose from', async () => {
+  const brandId = addReadyBrand('Sedge')
+  const brief = {
+    companyDescription: 'We grow sedge. '.repeat(40),
+    industry: 'Plants',
+    targetAudience: 'All',
+  }
+  for (const [part, fields] of [
+    ['brief', brief],
+    ['personality', { sliders: { calmBold: 10 } }],
+    ['direction', { typographyStyle: 'classic' }],
+  ]) {
+    await ask('/brand/part', { brandId, part, fields })
+  }
+  const build = { ...emptyBuild('guided', 'logo_review'), retryStage: 'logos_generating' }
+  writeColumn(brandId, 'build_state', JSON.stringify(build))
+  const { status, body } = await ask('/brand/build', { brandId })
+  assert.deepEqual([status, getBrand(brandId)?.buildState?.stage], [409, 'logo_review'])
+  assert.match(body.error ?? '', /The user makes this choice/)
+  assert.equal(openRouter.requests.length, 0)
 })
 
 test('a part takes its own fields, in a length that somebody reads', async () => {
@@ -184,10 +207,11 @@ test('an assistant never gets hold of the mark inside a pattern', async () => {
   const stored = getBrand(brandId)?.patterns.find(({ id }) => id === saved.id)
   assert.equal(stored?.recipe.logo?.d, mark.d)
 
-  assert.equal(
-    (await ask('/brand-patterns/select', { brandId, patternIds: [saved.id, 'other'] })).status,
-    200,
-  )
+  const keep = (patternIds: string[]) => ask('/brand-patterns/select', { brandId, patternIds })
+  assert.equal((await keep([saved.id])).status, 200)
+  const misspelled = await keep(['other'])
+  assert.equal(misspelled.status, 404)
+  assert.match(misspelled.body.error ?? '', /other\. Use ids from get_brand_patterns/)
   const view = (await ask(`/brand-patterns/${brandId}`)).body
   assert.doesNotMatch(JSON.stringify(view), /M0 0h9/)
   assert.deepEqual((view['brand'] as Brand).patternSelection, [saved.id])

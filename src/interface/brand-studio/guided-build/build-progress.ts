@@ -2,6 +2,7 @@ import {
   type Brand,
   type BrandBuildStage,
   type BrandBuildState,
+  isBuildReview,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
 import { GUIDED_ROUND_LIMIT } from '#shared/brands/brand-fields.ts'
@@ -28,8 +29,7 @@ const STAGE_PROGRESS: Record<BrandBuildStage, number> = {
 /** Stage and status are looked at together: a review that failed in part is still a review. */
 export function buildDrawerView({ buildState, status, patterns }: Brand): BuildDrawerView {
   const stage = buildState?.stage
-  const isReview = stage === 'palette_review' || stage === 'logo_review' || stage === 'patterns_review'
-  if (stage === 'error' || (status === 'error' && !isReview)) return 'error'
+  if (stage === 'error' || (status === 'error' && !isBuildReview(stage))) return 'error'
   if (buildState?.mode !== 'guided') return 'working'
   const { paletteProposals, logoCandidates } = buildState
   // A review stays on screen while more of the same is made.
