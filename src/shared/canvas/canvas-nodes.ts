@@ -53,6 +53,8 @@ export interface PromptNodeData {
   enriched: boolean
   originalPrompt: string | null
   enrichedPrompt: string | null
+  /** The user has written on in that version. */
+  isEnrichedEdited: boolean
   promptExpanded: boolean
   error: string | null
   isEnriching?: boolean
@@ -227,6 +229,7 @@ const readData: { [Type in CanvasNodeType]: (stored: Stored) => CanvasNodeData[T
     enriched: stored['enriched'] === true,
     originalPrompt: textOrEmpty(stored['originalPrompt']) || null,
     enrichedPrompt: textOrEmpty(stored['enrichedPrompt']) || null,
+    isEnrichedEdited: stored['isEnrichedEdited'] === true,
     promptExpanded: stored['promptExpanded'] === true,
     error: trimmedText(stored['error']),
   }),

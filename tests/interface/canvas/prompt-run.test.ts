@@ -78,7 +78,8 @@ globalThis.fetch = (async (address: string) =>
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
 const { leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
 const { runPrompt } = await import('#interface/canvas/runner/prompt-run.ts')
-const { enrichPromptNode } = await import('#interface/canvas/runner/prompt-enrichment.ts')
+const { enrichPromptNode, choosePromptVersion } =
+  await import('#interface/canvas/runner/prompt-enrichment.ts')
 const { captureRegistry } = await import('#interface/canvas/runner/capture-registry.ts')
 const { computePnCostCents, computePnRuns } = await import('#interface/canvas/runner/run-plan.ts')
 
@@ -420,6 +421,21 @@ test('pictures dropped onto a result that is still coming keep it company', asyn
   const image = canvas.node(output.id)
   assert(image?.type === 'image')
   assert.deepEqual(image.data.fileNames, ['own.png', 'job-1.png'])
+})
+
+test('what was written on in one version of a prompt is there again after a look at the other', async () => {
+  const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea' }] })
+  const node = canvas.node('prompt') as NodeOf<'prompt'>
+  await enrichPromptNode(canvas, 'prompt')
+  canvas.updateNodeData(node, { prompt: 'Full brief: Tea, with milk' })
+  choosePromptVersion(canvas, node, false)
+  assert.deepEqual([promptOf(canvas).prompt, promptOf(canvas).enriched], ['Tea', false])
+  canvas.updateNodeData(node, { prompt: 'Green tea' })
+  choosePromptVersion(canvas, node, true)
+  assert.equal(promptOf(canvas).prompt, 'Full brief: Tea, with milk')
+  assert.equal(promptOf(canvas).originalPrompt, 'Green tea')
+  await enrichPromptNode(canvas, 'prompt')
+  assert.equal(promptOf(canvas).originalPrompt, 'Full brief: Tea, with milk')
 })
 
 test('enriching twice keeps the first original, and takes an edited text as a new one', async () => {

@@ -1,5 +1,6 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
+import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { mentionCharacters, spellOutCharacters } from '#shared/characters/character-rules.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
@@ -16,7 +17,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
   return canvas.whileWorking(async () => {
     const node = canvas.node(promptId)
     if (node?.type !== 'prompt' || !node.data.prompt.trim() || node.data.isEnriching) return
-    const { prompt, originalPrompt, enrichedPrompt } = node.data
+    const { prompt, originalPrompt, enrichedPrompt, isEnrichedEdited } = node.data
     canvas.updateNodeData(node, { isEnriching: true, error: null })
     try {
       const mentioned = await mentionedCharacters(prompt)
@@ -27,7 +28,9 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       canvas.updateNodeData(node, {
         prompt: written,
         enrichedPrompt: written,
-        originalPrompt: originalPrompt && prompt === enrichedPrompt ? originalPrompt : prompt,
+        isEnrichedEdited: false,
+        originalPrompt:
+          originalPrompt && prompt === enrichedPrompt && !isEnrichedEdited ? originalPrompt : prompt,
         enriched: true,
       })
       // It is paid for.
@@ -38,6 +41,21 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       canvas.updateNodeData(node, { isEnriching: false })
       void useCredits().refresh({ silent: true })
     }
+  })
+}
+
+/** The version that is left keeps what was written on in it. */
+export function choosePromptVersion(canvas: LivingCanvas, node: NodeOf<'prompt'>, enriched: boolean): void {
+  const { prompt, originalPrompt, enrichedPrompt } = node.data
+  const chosen = enriched ? enrichedPrompt : originalPrompt
+  const isLeft = enriched !== node.data.enriched && prompt.trim() !== ''
+  canvas.updateNodeData(node, {
+    prompt: chosen ?? '',
+    enriched,
+    ...(isLeft && enriched && { originalPrompt: prompt }),
+    ...(isLeft &&
+      !enriched &&
+      prompt !== enrichedPrompt && { enrichedPrompt: prompt, isEnrichedEdited: true }),
   })
 }
 
