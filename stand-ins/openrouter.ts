@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { answerOfBadDay, type BadDay } from './bad-days.ts'
 import { replyToDecisions } from './decision-replies.ts'
 import { imagePriceUsd } from './image-prices.ts'
 import { replyToChat } from './model-replies.ts'
@@ -27,6 +28,8 @@ export interface OpenRouterService extends StandIn {
   setKeyLimit: (usd: number | null) => void
   /** About how long a picture takes from now on; a text takes a quarter of it. */
   setPace: (paceMs: number) => void
+  /** How every paid call fails from now on; null ends the bad day. */
+  setBadDay: (day: BadDay | null) => void
   /** What was billed so far, by generation id, whether or not the answer arrived. */
   billed: ReadonlyMap<string, Generation>
 }
@@ -54,6 +57,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
   const billed = new Map<string, Generation>()
   let credits = 50
   let keyLimit: number | null = null
+  let badDay: BadDay | null = null
 
   function spentBy(apiKey: string): number {
     const own = [...billed.values()].filter((generation) => generation.apiKey === apiKey)
@@ -95,7 +99,8 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
       const spent = spentBy(keyOf(request))
       if (keyLimit !== null && spent >= keyLimit) return refusal(403, KEY_LIMIT_EXCEEDED)
       if (spent >= credits) return refusal(402, INSUFFICIENT_CREDITS)
-      return keptAwake(await answer(request))
+      const serve = async () => answer(request)
+      return keptAwake(await (badDay ? answerOfBadDay(badDay, serve) : serve()))
     })
 
   const service = await startStandIn(
@@ -166,6 +171,9 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
     },
     setKeyLimit: (usd) => {
       keyLimit = usd
+    },
+    setBadDay: (day) => {
+      badDay = day
     },
     billed,
   }

@@ -23,6 +23,8 @@ export interface Answer {
   delayMs?: number
   /** Send the headers and half of the body, then nothing more. */
   stall?: boolean
+  /** Send half of the body, then close the connection. */
+  cutOff?: boolean
   /** Close the connection without an answer. */
   hangUp?: boolean
 }
@@ -152,6 +154,8 @@ async function send(response: ServerResponse, answer: Answer): Promise<void> {
     'content-length': body.length,
     ...answer.headers,
   })
-  if (answer.stall) response.write(body.subarray(0, Math.floor(body.length / 2)))
+  const half = body.subarray(0, Math.floor(body.length / 2))
+  if (answer.stall) response.write(half)
+  else if (answer.cutOff) response.write(half, () => response.destroy())
   else response.end(body)
 }

@@ -79,7 +79,7 @@ test('a finished brand is what the page shows again when its new build fails, is
   openRouter.answerOnce(CHAT_ROUTE, { status: 402 })
   await regenerate()
   await studio.page
-    .getByText(/Not enough OpenRouter credit/)
+    .getByText(/Your OpenRouter balance doesn't cover this/)
     .first()
     .waitFor()
   await button('Change logo').waitFor()

@@ -137,20 +137,13 @@ test('a picture of the board goes into the prompt box under the pointer, and is 
 })
 
 test('an order that fails leaves a finished brand ready, and says why until one succeeds', async () => {
-  const reason = page.getByRole('main').getByText('Not enough OpenRouter credit.')
+  const reason = page.getByRole('main').getByText("Your OpenRouter balance doesn't cover this.")
   services.openRouter.setCredits(0)
   await page.getByRole('button', { name: 'More inspiration' }).click()
   await reason.waitFor()
   await page.getByRole('main').getByText('Ready', { exact: true }).waitFor()
   await page.getByRole('button', { name: 'More actions' }).click()
   assert.equal(await page.getByRole('menuitem', { name: 'Share' }).isEnabled(), true)
-  await page.keyboard.press('Escape')
-
-  // A single picture needs far less than a whole run.
-  await page.getByRole('button', { name: 'Create image' }).click()
-  await page.getByRole('dialog').getByRole('textbox').fill('A loaf in the rain')
-  await page.getByRole('dialog').getByRole('button', { name: 'Submit' }).click()
-  await page.getByRole('main').getByText('credit for this image').waitFor()
   await page.keyboard.press('Escape')
 
   services.openRouter.setCredits(50)

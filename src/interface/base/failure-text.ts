@@ -21,6 +21,8 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   // A model was asked for JSON and wrote something else.
   [/\bis not valid JSON$|^Unexpected end of JSON|\bJSON at position \d/, 'errors.refine.unreadable'],
   [/country, region|location is not supported/i, 'errors.country'],
+  // Told by the service itself, with half an answer.
+  [/\btimeout\b|timed out/i, 'generation.failure.timeout'],
   // A service that is down or overrun has nothing to say of the request.
   [
     /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal server error|server had an error|provider returned error|no instances available|resource has been exhausted|(?:try again|retry) (?:later|shortly)/i,
@@ -29,7 +31,7 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
 ]
 
 /** The model that couldn't draw a picture stands before the reason. */
-export const OF_ONE_MODEL = /^[\w.-]+\/[\w.:-]+: /
+const OF_ONE_MODEL = /^[\w.-]+\/[\w.:-]+: /
 
 type Failed = Omit<IpcFailure, 'ok'>
 

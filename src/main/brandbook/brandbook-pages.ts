@@ -116,14 +116,11 @@ function brandFactsForPage({ name, language, colors, fonts }: Brand): string {
 
 /** Null for what isn't one page. What it shows is checked once more where it is shown. */
 export function cleanPageHtml(answer: string): string | null {
-  const html = answer
-    .trim()
-    .replace(/^```(?:html)?\s*/i, '')
-    .replace(/\s*```$/, '')
-    .replaceAll(/url\(\s*["']?\s*(?:https?:)?\/\/[^)]*\)/gi, 'none')
-    .trim()
+  // Models talk around what they were asked for.
+  const [page = ''] = /<(?:style|section)\b[^]*<\/(?:section|style)\s*>/i.exec(answer) ?? []
+  const html = page.replaceAll(/url\(\s*["']?\s*(?:https?:)?\/\/[^)]*\)/gi, 'none').trim()
   const isPage = /<section\b[^>]*\bclass\s*=\s*(["'])(?:(?!\1).)*(?<![\w-])bb-page(?![\w-])/i.test(html)
-  return isPage && html.length <= PAGE_HTML_MAX_CHARS && !/<script\b/i.test(html) ? html : null
+  return isPage && html.length <= PAGE_HTML_MAX_CHARS && !/<script\b/i.test(answer) ? html : null
 }
 
 export const PAGE_EDIT_SYSTEM_PROMPT = `You are a senior editorial designer. You edit one page of a printed brandbook.

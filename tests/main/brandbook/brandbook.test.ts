@@ -111,9 +111,10 @@ test('a page is rewritten only with what is one page', async () => {
   const refused = [
     PAGE.replace('Hello', '<script>1</script>'),
     PAGE.replace('bb-page', 'bb-pages'),
-    `${PAGE}${'x'.repeat(300_000)}`,
+    PAGE.replace('Hello', 'x'.repeat(300_000)),
   ]
   for (const html of refused) assert.equal(cleanPageHtml(html), null)
+  assert.equal(cleanPageHtml(`Here is your page:\n\`\`\`html\n${PAGE}\n\`\`\`\nShall I go on?`), PAGE)
   const outside = (address: string) => PAGE.replace('red', `url(${address})`)
   assert.equal(cleanPageHtml(outside('"//else.where/a.png"')), PAGE.replace('red', 'none'))
   assert.equal(cleanPageHtml(outside('https://else.where/a.png')), PAGE.replace('red', 'none'))

@@ -18,6 +18,7 @@ import { runChatCompletion } from '#main/spending/openrouter/chat-completion.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/spending/openrouter/image-answers.ts'
 import { callOpenRouterImageGeneration } from '#main/spending/openrouter/openrouter-images.ts'
 import { coerceJsonContent } from '#main/spending/openrouter/reply-text.ts'
+import type { BadDay } from '#stand-ins/bad-days.ts'
 import {
   countryRefusal,
   gatewayPage,
@@ -176,6 +177,35 @@ test('an answer that broke off is billed and left, and the next model is asked',
         ['completed', 0.01],
       ],
     )
+  }
+})
+
+test('a bad day costs no more than it must, and the next good answer is taken', async () => {
+  const cases: [day: BadDay, sent: number, billed: number, error: RegExp | null][] = [
+    ['late', 1, 1, /524/],
+    ['cutOff', 1, 1, /terminated|other side closed/],
+    ['halfText', 6, 6, /Upstream idle timeout/],
+    ['errorInside', 6, 0, /Provider returned error/],
+    ['wordy', 1, 1, null],
+    ['noCredit', 1, 0, /requires more credits/],
+    ['country', 6, 0, /Country, region/],
+    ['busy', 6, 0, /rate-limited/],
+    ['down', 6, 0, /502 Bad Gateway/],
+  ]
+  const ask = () =>
+    runBrandTextCompletion({
+      user: 'A cat',
+      system: 'You are the creative director on this image',
+      responseFormat: { type: 'json_object' },
+    })
+  for (const [day, sent, billed, error] of cases) {
+    const [requests, bills] = [openRouter.requestsTo(CHAT).length, openRouter.billed.size]
+    openRouter.setBadDay(day)
+    if (error) await assert.rejects(ask, error, day)
+    else assert.ok(JSON.parse((await ask()).content))
+    openRouter.setBadDay(null)
+    const counts = [openRouter.requestsTo(CHAT).length - requests, openRouter.billed.size - bills]
+    assert.deepEqual(counts, [sent, billed], day)
   }
 })
 
