@@ -1,5 +1,5 @@
 import type { AdminModel } from '#shared/maker/admin-models.ts'
-import type { InputMode } from '#shared/maker/admin-recipes.ts'
+import { INPUT_MODES, type InputMode } from '#shared/maker/admin-recipes.ts'
 import {
   AUTO_IMAGE_QUALITY,
   GENERATION_LOST_ERROR,
@@ -246,9 +246,35 @@ const readData: { [Type in CanvasNodeType]: (stored: Stored) => CanvasNodeData[T
   }),
   splitter: () => ({}),
   function: (stored) => ({
+    ...withoutDamage(stored),
     recipeId: stringValue(stored['recipeId']) || null,
     error: trimmedText(stored['error']),
   }),
+}
+
+const isText = (value: unknown) => value === null || typeof value === 'string'
+const isFlag = (value: unknown) => value === null || typeof value === 'boolean'
+
+/** What all cards and runs rely on. The keys that one card has for itself it reads by itself. */
+const FUNCTION_VALUES = {
+  inputMode: (value) => value === null || INPUT_MODES.some((mode) => mode === value),
+  modelId: isText,
+  chainable: isFlag,
+  userPrompt: isText,
+  userPromptExpanded: isFlag,
+  enriched: isFlag,
+  chainedRef: isText,
+  logoModelId: isText,
+  characterId: isText,
+  brandId: isText,
+  brandLogo: isFlag,
+  styleId: isText,
+} satisfies Record<string, (value: unknown) => boolean>
+
+/** A value of another type counts as none: one of them would take the whole card away. */
+function withoutDamage(stored: Stored): Partial<FunctionNodeData> {
+  const damaged = Object.entries(FUNCTION_VALUES).filter(([key, fits]) => !fits(stored[key] ?? null))
+  return Object.fromEntries(damaged.map(([key]) => [key, undefined]))
 }
 
 /** An image that was never asked for won't come: nobody works on a document that is read from the database. */

@@ -219,6 +219,25 @@ test('scenes that were paid for stay until new ones are there, and the own scene
   assert.deepEqual([error, selectedIds, customText], [null, [], 'On a ship'])
 })
 
+test('damaged scenes of a mockup are read as far as they go', () => {
+  const stateOf = (recipeState: unknown) =>
+    mockupStateOf({ data: { recipeId: 'mockups', error: null, recipeState } })
+  assert.equal(stateOf('text'), null)
+  const state = stateOf({
+    kind: 'mockup-maker',
+    status: 5,
+    options: [null, { id: 'hero', prompt: 'On a cup', slot: {} }, { title: 'No id' }],
+    selectedIds: 'hero',
+    earlier: {},
+    customText: 7,
+  })
+  assert.deepEqual(
+    [state?.status, state?.selectedIds, state?.earlier, state?.customText],
+    ['idle', [], [], ''],
+  )
+  assert.deepEqual(state?.options, [{ id: 'hero', slot: '', title: '', prompt: 'On a cup', aspectRatio: '' }])
+})
+
 test('scenes come back with their picture when another one was only tried', async () => {
   studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
   await readRecipesAnew()
@@ -261,7 +280,7 @@ test('a logo in a chain is of the kind that its card says, and follows the pictu
 test('scenes for a drawing stay when a run makes a picture of it', async () => {
   studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
   await readRecipesAnew()
-  const scene = { id: 'hero', prompt: 'On a wall.' }
+  const scene = { id: 'hero', slot: 'hero', title: 'Wall', prompt: 'On a wall.', aspectRatio: '1:1' }
   const recipeState = { kind: 'mockup-maker', status: 'ready', sourceFileName: 'mark.svg', options: [scene] }
   const parts: CanvasParts = {
     mark: ['image', { fileNames: ['mark.svg'] }],

@@ -57,6 +57,24 @@ test('older and damaged documents open with what can be shown of them', () => {
   )
 })
 
+test('one damaged value of a recipe leaves the others', () => {
+  const data = {
+    recipeId: 'custom-1',
+    userPrompt: 5,
+    chainedRef: {},
+    brandId: 'b',
+    brandLogo: 'yes',
+    own: [1],
+  }
+  const [recipe] = sanitizeCanvas({ nodes: [node('recipe', 'function', data)], edges: [] }).nodes
+  assert.deepEqual(JSON.parse(JSON.stringify(recipe?.data)), {
+    recipeId: 'custom-1',
+    error: null,
+    brandId: 'b',
+    own: [1],
+  })
+})
+
 test('an image that was never asked for is not waited for', () => {
   const { nodes } = sanitizeCanvas({
     nodes: [

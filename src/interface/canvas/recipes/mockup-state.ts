@@ -3,7 +3,7 @@ import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { failureSentence } from '#shared/failures.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, numberWithin, oneOf, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import { currentLanguage } from '../../messages.ts'
@@ -14,6 +14,7 @@ import { type CanvasRecipe, localizedRecipeText } from './canvas-recipes.ts'
 
 /** For how many pictures a node keeps scenes while others are tried. */
 const MAX_EARLIER = 4
+const MAX_TEXT_RISK = 3
 
 /** Scenes that were suggested for a picture, and what the user has chosen of them. */
 export interface MockupRecipeState extends PictureScenes {
@@ -77,9 +78,44 @@ export function readyMockupState(
 
 export function mockupStateOf({ data }: Pick<NodeOf<'function'>, 'data'>): MockupRecipeState | null {
   const state = data['recipeState']
-  return isRecord(state) && state['kind'] === 'mockup-maker'
-    ? { ...freshMockupState(), ...(state as Partial<MockupRecipeState>) }
-    : null
+  if (!isRecord(state) || state['kind'] !== 'mockup-maker') return null
+  return {
+    kind: 'mockup-maker',
+    ...readScenes(state),
+    status: oneOf(state['status'], ['idle', 'analyzing', 'ready', 'error'], 'idle'),
+    earlier: recordsIn(state['earlier']).map(readScenes),
+    customSelected: state['customSelected'] === true,
+    customText: textOrEmpty(state['customText']),
+    error: trimmedText(state['error']),
+  }
+}
+
+function readScenes(stored: Record<string, unknown>): PictureScenes {
+  return {
+    sourceFileName: trimmedText(stored['sourceFileName']),
+    options: recordsIn(stored['options']).flatMap(({ id, slot, title, prompt, aspectRatio }) => {
+      if (!trimmedText(id)) return []
+      return {
+        id: textOrEmpty(id),
+        slot: textOrEmpty(slot),
+        title: textOrEmpty(title),
+        prompt: textOrEmpty(prompt),
+        aspectRatio: textOrEmpty(aspectRatio),
+      }
+    }),
+    generalPrompt: textOrEmpty(stored['generalPrompt']),
+    fidelity: textOrEmpty(stored['fidelity']),
+    textRisk: numberWithin(stored['textRisk'], 0, 0, MAX_TEXT_RISK),
+    selectedIds: listIn(stored['selectedIds']).filter((id) => typeof id === 'string'),
+  }
+}
+
+function recordsIn(value: unknown): Record<string, unknown>[] {
+  return listIn(value).filter(isRecord)
+}
+
+function listIn(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
 }
 
 /** In the document as it is now: a card, or an answer that was long in coming, may know an older state. */

@@ -1,9 +1,10 @@
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
-import { isUpscaleScale, UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
+import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, isLocalRecipe } from '../recipes/canvas-recipes.ts'
+import { readAutoCrop, readUpscaleScale } from '../recipes/local-recipe-data.ts'
 import { logoInstructions, readLogoType } from '../recipes/logo-instructions.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
@@ -106,13 +107,11 @@ function runLocalStep(
   recipe: CanvasRecipe,
   refs: readonly string[],
 ): Promise<RunResult[]> {
-  const { cutoutAutoCrop, upscaleScale } = node.data
   if (recipe.id === CUTOUT_RECIPE_ID) {
-    return runCutoutRecipe(canvas, node.id, { recipe, refs, autoCrop: cutoutAutoCrop !== false })
+    return runCutoutRecipe(canvas, node.id, { recipe, refs, autoCrop: readAutoCrop(node.data) })
   }
   if (recipe.id === UPSCALE_RECIPE_ID) {
-    const scale = isUpscaleScale(upscaleScale) ? upscaleScale : 2
-    return runUpscaleRecipe(canvas, node.id, { recipe, refs, scale })
+    return runUpscaleRecipe(canvas, node.id, { recipe, refs, scale: readUpscaleScale(node.data) })
   }
   return renderShaderStep(canvas, node, refs.at(-1) ?? null)
 }
