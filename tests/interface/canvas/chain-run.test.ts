@@ -70,6 +70,21 @@ test('a chain costs what was said before its launch', async () => {
   assert.deepEqual([outputsOf(canvas).length, functionData(canvas, 'up').activeRuns], [30, 0])
 })
 
+test('a step that lacks its text counts nothing, costs nothing and ends its branch', async () => {
+  studio.recipes = [publishedRecipe('ink'), publishedRecipe('logo', { inputMode: 'no-input' })]
+  await readRecipesAnew()
+  const canvas = canvasOf(
+    { ...prompt(1), again: ['prompt', { prompt: ' ' }], ink, logo: ['function', { recipeId: 'logo' }] },
+    [SETTINGS, ...chainOf('prompt', 'again', 'ink'), ...chainOf('prompt', 'logo')],
+  )
+  assert.deepEqual(computeChainMetrics(canvas, 'prompt'), { runs: 1, cents: 4 })
+  await runChain(canvas, 'prompt')
+  assert.equal(studio.jobs.length, 1)
+  const again = canvas.node('again') as NodeOf<'prompt'>
+  canvas.updateNodeData(again, { prompt: 'At night' })
+  assert.equal(computeChainMetrics(canvas, 'prompt').runs, 3)
+})
+
 test('a step begins when the one before has ended, once for each picture and target; a failure ends its own branch', async () => {
   const canvas = canvasOf({ ...prompt(3), ink, wash: ['function', { recipeId: 'wash' }] }, [
     SETTINGS,

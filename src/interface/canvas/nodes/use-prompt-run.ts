@@ -13,7 +13,7 @@ import { isLaunching, launchNode } from '../runner/launch.ts'
 import { launchCooldown } from '../runner/launch-cooldown.ts'
 import { computePnCostCents, computePnRuns, exceedsBalance, resolveSettingsList } from '../runner/run-plan.ts'
 import { useCanvas } from '../use-canvas.ts'
-import { recipeRunGate } from './run-gate.ts'
+import { type Obstacle, recipeRunGate } from './run-gate.ts'
 
 /** What the run button of a prompt says and does. */
 export function usePromptRun(node: NodeOf<'prompt'>) {
@@ -26,6 +26,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   /** With the steps behind it. A step within a chain shows what it makes itself, as often as the chain runs it. */
   const launch = computed(() => {
     if (!isChained.value) return computeChainMetrics(canvas, node.id)
+    if (missing.value) return { runs: 0, cents: 0 }
     const times = computeChainMultiplier(canvas, node.id)
     return {
       runs: computePnRuns(canvas, node.id) * times,
@@ -37,6 +38,14 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
   const isWired = computed(() => canvas.edgesInto(node.id, 'settings-in').length > 0)
   // A letter more or less changes nothing for the button.
   const isBlank = computed(() => !node.data.prompt.trim())
+  const gaps = computed((): Obstacle[] => [
+    [isBlank.value, translate('promptNode.writePromptFirst')],
+    [hasStrayedSplitter(canvas, node.id), translate('errors.strayedSplitter')],
+    [isWired.value && !hasSettings.value, translate('promptNode.fixInvalidSettings')],
+    [!hasSettings.value, translate('promptNode.connectSettings')],
+  ])
+  /** Why a chain would end here. Its button is at its head, so it has to be said in the node. */
+  const missing = computed(() => (isChained.value && gaps.value.find(([holds]) => holds)?.[1]) || '')
 
   const gate = recipeRunGate(
     () => [
@@ -44,10 +53,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
       [isLaunching(node), translate('promptNode.waitsForPictures')],
       [isChained.value, translate('chain.memberLocked')],
       [node.data.isEnriching === true, translate('promptNode.finishEnriching')],
-      [isBlank.value, translate('promptNode.writePromptFirst')],
-      [hasStrayedSplitter(canvas, node.id), translate('errors.strayedSplitter')],
-      [isWired.value && !hasSettings.value, translate('promptNode.fixInvalidSettings')],
-      [!hasSettings.value, translate('promptNode.connectSettings')],
+      ...gaps.value,
       [exceedsBalance(cents.value, balance.value), translate('common.insufficientBalance')],
     ],
     () => void launchNode(canvas, node.id, trigger),
@@ -67,6 +73,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
     runIcon,
     isBlank,
     isInChain,
+    missing,
     isWaiting: computed(() => isLaunching(node)),
   }
 }

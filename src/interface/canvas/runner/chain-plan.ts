@@ -1,6 +1,7 @@
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
+import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
 import { findRecipe } from '../recipes/recipe-lists.ts'
 import { runModelFor } from '../recipes/run-model.ts'
 import { computePnCostCents, computePnRuns, type PlannedCanvas } from './run-plan.ts'
@@ -11,10 +12,12 @@ export interface Launch {
   cents: number
 }
 
+const NOTHING: Launch = { runs: 0, cents: 0 }
+
 /** Everything that a launch from this node makes. Buttons, the question before it and the run itself go by this. */
 export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Launch): Launch {
   const node = canvas.node(id)
-  if (!node) return { runs: 0, cents: 0 }
+  if (!node) return NOTHING
   return withSteps(own ?? stepRuns(canvas, node, true), stepsBehind(canvas, id))
 }
 
@@ -90,14 +93,22 @@ function withSteps(own: Launch, behind: Launch): Launch {
 /** What a step makes each time it runs: a chained one with one image more than are wired in. */
 function stepRuns(canvas: PlannedCanvas, node: CanvasNode, isHead: boolean): Launch {
   if (node.type === 'prompt') {
+    // The head keeps its price while it is written anew.
+    if (!isHead && !node.data.prompt.trim()) return NOTHING
     return { runs: computePnRuns(canvas, node.id), cents: computePnCostCents(canvas, node.id) }
   }
   const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
   // A chain ends at a recipe that was withdrawn.
-  if (node.type !== 'function' || !recipe) return { runs: 0, cents: 0 }
+  if (node.type !== 'function' || !recipe) return NOTHING
+  const { model, issue } = runModelFor(recipe, node, canvas.models)
+  if (issue !== null || lacksDescription(recipe, node.data.userPrompt)) return NOTHING
   const runs = recipeRuns(canvas, node, isHead)
-  const { model } = runModelFor(recipe, node, canvas.models)
   return { runs, cents: runs * (picturePriceCents(model) ?? 0) }
+}
+
+/** A logo is drawn from words alone. */
+export function lacksDescription({ inputMode }: CanvasRecipe, text = ''): boolean {
+  return inputMode === 'no-input' && !text.trim()
 }
 
 function recipeRuns(canvas: PlannedCanvas, node: NodeOf<'function'>, isHead: boolean): number {

@@ -11,7 +11,7 @@ import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
 import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
 import { canBePlanned } from './awaited-pictures.ts'
-import { chainTargets } from './chain-plan.ts'
+import { chainTargets, lacksDescription } from './chain-plan.ts'
 import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
 import { runPrompt, type WrittenPrompt } from './prompt-run.ts'
 import { runFunctionRecipe } from './recipe-run.ts'
@@ -80,8 +80,9 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
     return []
   }
   await gatherRunModels(recipe, canvas.models)
-  const { id: modelId } = runModelFor(recipe, node, canvas.models)
-  if (!modelId) return []
+  const { id: modelId, issue } = runModelFor(recipe, node, canvas.models)
+  // Its card says what is missing, and nobody was told a price for it.
+  if (!modelId || (!request && (issue !== null || lacksDescription(recipe, written.prompt)))) return []
   const drawsLogo = recipe.inputMode === 'no-input'
   return runFunctionRecipe(canvas, node.id, {
     userPrompt: recipe.allowUserPrompt || drawsLogo ? written.prompt : '',
