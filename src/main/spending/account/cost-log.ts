@@ -131,7 +131,8 @@ export function finalizeOpenRouterLogRow(rowId: string, outcome: LogRowOutcome):
 function completeRow(rowId: string): void {
   const now = Date.now()
   const { changes } = statement(
-    "UPDATE generated_images SET status = 'completed', updated_at = ?, settled_at = ? WHERE id = ?",
+    `UPDATE generated_images
+       SET status = 'completed', error = NULL, error_category = NULL, updated_at = ?, settled_at = ? WHERE id = ?`,
   ).run(now, now, rowId)
   if (changes > 0) broadcastGenerationSettled(rowId, 'completed')
 }
