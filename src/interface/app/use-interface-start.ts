@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useRouter } from 'vue-router'
 import { optionalBridge } from '../bridge.ts'
@@ -34,6 +35,10 @@ export function useInterfaceStart(): void {
         if (event.credits) credits.applySnapshot(event.credits)
       }),
     )
+  })
+  // Whoever comes back may have topped up on the service's site, and a canvas runs nothing beyond the known balance.
+  useEventListener(window, 'focus', () => {
+    if (credits.balance.value !== null) void credits.refresh({ silent: true })
   })
   onBeforeUnmount(() => {
     for (const stop of stops) stop?.()

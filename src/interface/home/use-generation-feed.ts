@@ -3,7 +3,6 @@ import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import type { IpcResult } from '#bridge/ipc-result.ts'
 import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { bridge } from '../bridge.ts'
-import { useCredits } from '#interface/account/credits.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
@@ -33,7 +32,6 @@ export function useGenerationFeed() {
   const hasMore = ref(true)
   const { modelNames, refresh: refreshModelNames } = useModelNames()
   const { isPaused } = useGenerationKillSwitch()
-  const credits = useCredits()
   const { poll } = useGenerationPoll({ stopWithScope: true })
   const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
 
@@ -128,18 +126,13 @@ export function useGenerationFeed() {
 
   function followRunning(records: GenerationRecord[]): void {
     for (const record of records) {
-      if (record.status === 'processing') void poll(record.id, record, showSettled, show)
+      if (record.status === 'processing') void poll(record.id, record, show, show)
     }
   }
 
   function show(record: GenerationRecord): void {
     const current = feedBlockOf(record, modelNames.value)
     blocks.value = blocks.value.map((block) => (block.id === record.id ? current : block))
-  }
-
-  function showSettled(record: GenerationRecord): void {
-    show(record)
-    if (record.status === 'completed') void credits.refresh({ silent: true })
   }
 
   function blocksOf(records: GenerationRecord[]): FeedBlock[] {

@@ -4,7 +4,6 @@ import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { failureText } from '#interface/base/use-notify.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useCredits } from '#interface/account/credits.ts'
 import { carryMentions } from '#interface/mentions/carried-mentions.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
 import { brandDraft, createPromptDraft, type PromptDraft, startPageDraft } from './prompt-draft.ts'
@@ -106,8 +105,6 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
     return { ...(brandId && { brandId }), ...(attachBrandLogo !== undefined && { attachBrandLogo }) }
   }
 
-  const { refresh: refreshCredits } = useCredits()
-
   async function enrich(): Promise<void> {
     const request = Symbol('enrichment')
     const isAwaited = () => draft.enrichment.value === request
@@ -128,7 +125,6 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
       if (isAwaited()) error.value = failureText(cause, translate('promptBox.enrichFailed'))
     } finally {
       if (isAwaited()) draft.enrichment.value = null
-      void refreshCredits({ silent: true })
     }
   }
 

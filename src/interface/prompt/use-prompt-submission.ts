@@ -24,7 +24,7 @@ export function usePromptSubmission(
   /** Also works when the user has left the page meanwhile. */
   send: (batch: PromptSubmit) => void,
 ) {
-  const { credits, refresh: refreshCredits } = useCredits()
+  const { credits } = useCredits()
   const { preparing } = box
   const { activeCharacterId, setActiveCharacter } = box.characterChoice
   const { notifyError } = useNotify()
@@ -121,8 +121,6 @@ export function usePromptSubmission(
       showFailure(keptFailureText(answer.error))
     } catch (cause) {
       showFailure(failureText(cause, translate('promptBox.brandEssenceFailed')))
-    } finally {
-      void refreshCredits({ silent: true })
     }
     return null
   }

@@ -29,19 +29,19 @@ export function useSavedKeys() {
     }
   }
 
-  /** False when the main process refused, or could not be asked. */
-  async function change(request: () => Promise<IpcResult>, failedText: MessageKey): Promise<boolean> {
+  /** Null when the main process refused, or could not be asked. */
+  async function change<Payload extends object>(
+    request: () => Promise<IpcResult<Payload>>,
+    failedText: MessageKey,
+  ) {
     try {
       const answer = await request()
-      if (!answer.ok) {
-        notifyError(answer)
-        return false
-      }
+      if (answer.ok) return answer
+      notifyError(answer)
     } catch (error) {
       notifyFailure(error, failedText)
-      return false
     }
-    return true
+    return null
   }
 
   // In this order the balance always belongs to the key that the list shows as active.
@@ -54,10 +54,20 @@ export function useSavedKeys() {
     notifyError((error instanceof Error && error.message) || translate(failedText))
   }
 
-  async function save(key: string): Promise<boolean> {
-    const saved = await change(() => addKey(key), 'settings.api.saveFailed')
-    if (saved) notifySuccess(translate('settings.api.keySaved'))
-    return saved
+  async function save(text: string): Promise<boolean> {
+    const saved = await change(() => addKey(text), 'settings.api.saveFailed')
+    if (!saved) return false
+    const { suffixLast6: suffix } = [saved.key, ...keys.value].find((key) => key.isActive) ?? saved.key
+    notifySuccess(translate('settings.api.keySaved'), translate('settings.api.keyInUse', { suffix }))
+    return true
+  }
+
+  /** Where another key is left, it pays as soon as this one is gone: the newest, unless another one is in use. */
+  function removalText({ id }: OpenRouterKeyInfo): string {
+    const others = keys.value.filter((key) => key.id !== id)
+    const next = others.find((key) => key.isActive) ?? others[0]
+    if (!next) return translate('settings.api.removeKeyDesc')
+    return translate('settings.api.removeKeyDescNext', { suffix: next.suffixLast6 })
   }
 
   return {
@@ -65,6 +75,7 @@ export function useSavedKeys() {
     loading,
     reload,
     save,
+    removalText,
     activate: (id: string) => change(() => setActive(id), 'settings.api.setActiveFailed'),
     remove: (id: string) => change(() => deleteKey(id), 'settings.api.deleteFailed'),
   }

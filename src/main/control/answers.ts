@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { errorMessage } from '#main/core/channel-errors.ts'
+import { checkWithNewBalance } from '#main/spending/account/account-balance.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   checkBalance,
@@ -142,8 +143,8 @@ export function refuseOverTextLimit(
  * user has paused the studio, or left it without a key or credit. Work in the background would fail only later, where
  * nobody tells the assistant.
  */
-export function refuseOverMcpRate(response: ServerResponse): boolean {
-  const check = checkPaidWork()
+export async function refuseOverMcpRate(response: ServerResponse): Promise<boolean> {
+  const check = await checkPaidWork()
   if (check.ok) return false
   const { status, message } = refuseByGuard(check)
   json(response, status, { ok: false, error: message })
@@ -163,11 +164,13 @@ export function refuseByGuard({
   return new Refusal(guardStatus(reason), guardMessage(reason, message, retryAfterMs))
 }
 
-export function checkPaidWork(): SendCheck {
-  if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
-  if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
-  const balance = checkBalance(null)
-  return balance.ok ? peekMcpRate() : balance
+export function checkPaidWork(): Promise<SendCheck> {
+  return checkWithNewBalance(() => {
+    if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+    if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
+    const balance = checkBalance(null)
+    return balance.ok ? peekMcpRate() : balance
+  })
 }
 
 const GUARD_STATUS: Partial<Record<DenialReason, number>> = {

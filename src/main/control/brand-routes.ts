@@ -91,7 +91,7 @@ export const routeBrandBuild = answeringBody(async (body, { response }) => {
   await refuseLowBalance(
     `The OpenRouter balance is below the ${BRAND_MIN_BALANCE_CENTS} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,
   )
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
   const brand = await orRefuse('Failed to start generation.', () => startBrandGeneration(id))
   if (brand) recordMcpRequest()
   openBrandInApp(id)

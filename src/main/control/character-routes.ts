@@ -42,7 +42,7 @@ export const routeCharacterGet = answering(async ({ param }) => ({
 /** The character is made in the background; the assistant looks after it. */
 export const routeCharacterCreate = answeringBody(async (body, { response }) => {
   const draft = await readDraft(body)
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
   const character = await orRefuse(FAILED, () => createCharacter(draft))
   trackTelemetry('create', { kind: 'character' })
   return begun(character)
@@ -52,7 +52,7 @@ export const routeCharacterRefine = answeringBody(async (body, { response }) => 
   const id = str3(body, 'characterId')
   if (!id) throw new Refusal(400, 'characterId is required.')
   requireCharacter(id)
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
   return begun(await orRefuse(FAILED, () => refineCharacter(id, body['instruction'])))
 })
 

@@ -31,7 +31,7 @@ export const routeGenerate = answeringBody(async (body, { response }) => {
   const { settings, changes } = fitImageSettings(body, getAdminModelById(modelId))
   const look = readLook(body, modelId)
   const references = await gatherReferences(body, look, modelId)
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
 
   const transparent = body['transparentBackground'] === true
   const wanted: GenerationBatchRequest = {
@@ -85,7 +85,7 @@ async function writeFullPrompt(prompt: string, { brand, style }: Look): Promise<
   const answer = brand && (await resolveBrandEssence(brand))
   if (answer && !answer.ok) throw new Refusal(502, answer.error)
   // A key colour may be bought next, and a new essence has taken its time and its place in the assistant's window.
-  const check = checkPaidWork()
+  const check = await checkPaidWork()
   if (!check.ok) throw refuseByGuard(check)
   const layers = joinLooks(answer?.essence, style && buildStyleLayer(style))
   return layers.length > 0 ? [prompt, ...layers].join('\n\n') : null

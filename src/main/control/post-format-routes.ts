@@ -106,7 +106,7 @@ async function describeReference({ line, attachment }: CompositionReference) {
 /** Approves the first format, and has the others laid out after it. */
 export const routeBrandSocialFormatApprove = answeringBody(async (body, { response }) => {
   const post = creationFromBody(body)
-  if (refuseLayingOut(response, post)) return
+  if (await refuseLayingOut(response, post)) return
   answerWork(
     response,
     await orRefuse('Could not approve the post.', () => approveSocialCreation(post.id), socialErrorCode),
@@ -116,7 +116,7 @@ export const routeBrandSocialFormatApprove = answeringBody(async (body, { respon
 export const routeBrandSocialFormatLayOut = answeringBody(async (body, { response }) => {
   const post = creationFromBody(body)
   const formats = formatsFromBody(body, 'Use ids from get_brand_posts, or add a custom size first.')
-  if (refuseLayingOut(response, post, formats)) return
+  if (await refuseLayingOut(response, post, formats)) return
   answerWork(
     response,
     await orRefuse(
@@ -128,13 +128,13 @@ export const routeBrandSocialFormatLayOut = answeringBody(async (body, { respons
 })
 
 /** A post whose formats are all laid out is approved for nothing: that needs a key, as in the window, but no credit. */
-function refuseLayingOut(
+async function refuseLayingOut(
   response: RouteContext['response'],
   post: SocialCreation,
   added: readonly string[] = [],
-): boolean {
+): Promise<boolean> {
   const isFree = formatsToLayOut(post, added).length === 0 && getActiveOpenRouterKey()
-  return !isFree && refuseOverMcpRate(response)
+  return !isFree && (await refuseOverMcpRate(response))
 }
 
 /** Counts the request only when there was something to do. */
@@ -162,13 +162,13 @@ export const routeBrandSocialFormatWrite = answeringBody(async (body) => {
   )
   // Before the review may change it.
   const answer = await describeWritten(written, format)
-  const review = body['review'] === true ? startReview(id, format) : {}
+  const review = body['review'] === true ? await startReview(id, format) : {}
   return { reviewing: false, reviewError: null, ...answer, ...review }
 })
 
 /** The layout is stored, whatever becomes of its review. */
-function startReview(id: string, format: string) {
-  const check = checkPaidWork()
+async function startReview(id: string, format: string) {
+  const check = await checkPaidWork()
   if (!check.ok) return { reviewError: refuseByGuard(check).message }
   try {
     const creation = describeCreation(reviewSocialCreationFormat(id, format))
@@ -185,7 +185,7 @@ export const routeBrandSocialFormatRefine = answeringBody(async (body, { respons
   const instructions = str3(body, 'instructions')
   if (!instructions) throw new Refusal(400, 'instructions is required.')
   const pictures = await postPictureFileNames(body)
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
   const { id, format, allFormats } = request
   const creation = await orRefuse(
     'Could not refine the post.',
@@ -197,7 +197,7 @@ export const routeBrandSocialFormatRefine = answeringBody(async (body, { respons
 
 export const routeBrandSocialFormatReview = answeringBody(async (body, { response }) => {
   const request = readSocialFormatRequest(body, response)
-  if (!request || refuseOverMcpRate(response)) return
+  if (!request || (await refuseOverMcpRate(response))) return
   const { id, format, allFormats } = request
   const creation = await orRefuse(
     'Could not review the post.',

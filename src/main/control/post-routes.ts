@@ -106,7 +106,7 @@ export const routeBrandSocialCreate = answeringBody(async (body, { response }) =
   const formats = formatsFromBody(body, 'Use ids from get_brand_posts or post_formats.')
   const pictures = await postPictureFileNames(body)
   const modelIds = readModelIds(body)
-  if (refuseOverMcpRate(response)) return
+  if (await refuseOverMcpRate(response)) return
   const { imageCount } = body
   const creations = await orRefuse(
     'Could not start the post.',

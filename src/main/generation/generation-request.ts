@@ -3,7 +3,7 @@ import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { modelSupportsNativeTransparency } from '#main/core/maker/admin-models.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { checkRemovalPossible } from '#main/media/worker-client.ts'
-import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { checkWithNewBalance } from '#main/spending/account/account-balance.ts'
 import { checkBalance } from '#main/spending/account/spend-guard.ts'
 import { CUTOUT_QUALITY } from '#shared/media/cutout-recipe.ts'
 import { normalizeGenerationSource } from '#shared/generation/generation-records.ts'
@@ -25,8 +25,8 @@ export async function prepareGenerationRequest(
 ): Promise<PreparedBatchRequest> {
   // A sleeping or distant disk is woken here, where nothing but this request waits for it.
   await access(getMediaDirectory()).catch(() => {})
-  // The user may have topped up since the balance was read, or the key's limit may have begun anew.
-  if (!checkBalance(null).ok) await refreshAccountCredits().catch(() => {})
+  // The batch itself can't wait for a new reading.
+  await checkWithNewBalance(() => checkBalance(null))
   const wantsTransparency = given.transparentBgColor != null
   const transparentNative =
     wantsTransparency && modelSupportsNativeTransparency(trimmedText(given.modelId) ?? '')

@@ -5,6 +5,7 @@ import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { enrichPrompt } from '#main/generation/prompt-enrichment.ts'
 import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { loadUnreadKey } from '#main/spending/account/openrouter-keys.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import type {
   ChatAttachment,
@@ -20,7 +21,11 @@ const MAX_CHAT_ATTACHMENTS = 10
 /** The account's balance, and the two paid calls that pages make by themselves. */
 export function registerOpenRouterIpc(handle: Handle): void {
   registerHandlers(handle, openrouterMembers, {
-    getOpenRouterCredits: () => passAnswer('Failed to load credits.', refreshAccountCredits),
+    getOpenRouterCredits: () =>
+      passAnswer('Failed to load credits.', async () => {
+        await loadUnreadKey()
+        return refreshAccountCredits()
+      }),
     enrichPrompt: (payload) =>
       tryAnswer('Failed to enrich prompt.', async () => {
         const request = isRecord(payload) ? payload : {}

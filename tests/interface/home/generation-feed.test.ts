@@ -8,15 +8,10 @@ import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 const requests: GenerationBatchRequest[] = []
 const settledListeners = new Set<(event: { id: string }) => void>()
 const records = new Map<string, Partial<GenerationRecord>>()
-let balanceReads = 0
 
 const appBridge = {
   getGenerationPaused: async () => ({ ok: true, paused: false }),
   setGenerationPaused: async (paused: boolean) => ({ ok: true, paused }),
-  getOpenRouterCredits: async () => {
-    balanceReads += 1
-    return { ok: true, kind: 'balance', usd: 1, maxUsd: 1 }
-  },
   listAdminModels: async () => ({ ok: true, models: [{ id: 'maker/one', name: 'One' }] }),
   startGenerationBatch: async (request: GenerationBatchRequest) => {
     requests.push(request)
@@ -84,7 +79,6 @@ test('an order becomes one tile for each image, which follows its record', async
   await settle('b', { status: 'failed' })
   assert.deepEqual(tiles(), ['a completed', 'b failed'])
   assert.equal(feed.blocks.value[0]?.thumbSrc, '/app-media/thumb/gen-1.jpg')
-  assert.equal(balanceReads, 1, 'only a finished image has changed the balance')
 
   await feed.removeBlockById('a')
   await feed.removeBlockById('b')

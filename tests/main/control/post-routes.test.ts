@@ -132,6 +132,7 @@ test('without credit a post can be approved whose formats are all laid out', asy
   const layouts = { portrait: postLayout() }
   const { id } = insertSocialCreation(socialPost({ brandId, layouts, approved: false }))
   const post = { brandId, templateId: id }
+  openRouter.answerOnce('GET /api/v1/credits', { body: { data: { total_credits: 9, total_usage: 9 } } })
   recordKnownBalance({ usd: 0, of: 'account' })
   const approved = await ask('/brand-social-format/approve', post)
   const paid = await ask('/brand-social-format/lay-out', { ...post, formats: ['square'] })

@@ -1,7 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
-import { useCredits } from '#interface/account/credits.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { canBePlanned } from './awaited-pictures.ts'
@@ -41,7 +40,6 @@ export async function launchNode(
   if (!isAgreed) return
   startCooldown()
   await runChain(canvas, nodeId, { written, request })
-  void useCredits().refresh({ silent: true })
 }
 
 /**

@@ -4,7 +4,6 @@ import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { mentionCharacters, spellOutCharacters } from '#shared/characters/character-rules.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
-import { useCredits } from '#interface/account/credits.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -39,7 +38,6 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       canvas.updateNodeData(node, { error: failureWords(cause) })
     } finally {
       canvas.updateNodeData(node, { isEnriching: false })
-      void useCredits().refresh({ silent: true })
     }
   })
 }

@@ -49,6 +49,22 @@ async function decryptKey(cipher: unknown): Promise<string | null> {
   }
 }
 
+/** The keyring may have been locked when the key was last asked for. */
+export async function loadUnreadKey(): Promise<void> {
+  if (activeKey === null) await loadActiveOpenRouterKey()
+}
+
+/** The service doesn't know it any more, or there is too little left to spend. */
+let refusedKey: string | null = null
+
+export function noteRefusedKey(key: string | null): void {
+  refusedKey = key
+}
+
+export function noteAcceptedKey(key: string): void {
+  if (refusedKey === key) refusedKey = null
+}
+
 let handedOutKey: string | null | undefined
 
 /** The key that paid calls use now. What is known of an account goes when its key does. */
@@ -82,7 +98,7 @@ export function listOpenRouterKeys(): OpenRouterKeyInfo[] {
     }))
 }
 
-/** The key becomes the active one when none can be used so far. */
+/** The key becomes the active one when none can be used so far, or the one in use was refused. */
 export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyInfo> {
   const key = plainKey.trim()
   if (!key) throw failure('errors.key.empty')
@@ -95,7 +111,7 @@ export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyI
     id: randomUUID(),
     createdAt: Date.now(),
     suffixLast6: key.slice(-6),
-    isActive: activeKey === null,
+    isActive: activeKey === null || activeKey === refusedKey,
   }
   inTransaction(() => {
     if (added.isActive) deactivateAll()

@@ -13,6 +13,7 @@ import {
   parseOpenRouterUsage,
 } from '#shared/account/openrouter-errors.ts'
 import { failureSentence } from '#shared/failures.ts'
+import { checkWithNewBalance, followSpending, isUnknownKey, lacksCredit } from './account-balance.ts'
 import {
   applyOpenRouterUsage,
   closeGivenUpRow,
@@ -20,7 +21,7 @@ import {
   insertOpenRouterLogRow,
   type OpenRouterLogContext,
 } from './cost-log.ts'
-import { getActiveOpenRouterKey } from './openrouter-keys.ts'
+import { getActiveOpenRouterKey, noteAcceptedKey, noteRefusedKey } from './openrouter-keys.ts'
 import { reconcileGeneration } from './reconciliation.ts'
 import {
   acquireSlot,
@@ -90,7 +91,9 @@ async function runGuarded(
 ): Promise<PaidCallResult> {
   const orderId = request.orderId ?? randomUUID()
   if (!destination.ok) return denied(request, orderId, destination)
-  const gates = checkBeforeSend(sendConditions(request, getActiveOpenRouterKey()))
+  const check = () => checkBeforeSend(sendConditions(request, getActiveOpenRouterKey()))
+  let gates = check()
+  if (lacksCredit(gates)) gates = await checkWithNewBalance(check)
   if (!gates.ok) return denied(request, orderId, gates)
 
   const logRowId = request.existingRowId ?? insertOpenRouterLogRow({ ...request, orderId })
@@ -104,10 +107,13 @@ async function runGuarded(
       return { ok: false, logRowId, orderId, error: 'Nobody waits for it any more.', errorCategory: null }
     }
     // While the call waited, the user may have paused, changed the key or spent the balance.
-    const apiKey = getActiveOpenRouterKey()
-    const gatesNow = checkCurrentSendConditions(sendConditions(request, apiKey))
+    let apiKey: string | null = null
+    const gatesNow = await checkWithNewBalance(() => {
+      apiKey = getActiveOpenRouterKey()
+      return checkCurrentSendConditions(sendConditions(request, apiKey))
+    })
     if (!gatesNow.ok) return denied({ ...request, existingRowId: logRowId }, orderId, gatesNow)
-    return await send(execute, apiKey ?? '', { logRowId, orderId })
+    return await send(execute, apiKey ?? '', { logRowId, orderId }).finally(followSpending)
   } finally {
     releaseSlot()
   }
@@ -141,6 +147,7 @@ async function send(
     // What came with its own bill is no lost answer, whatever it says: another model may be asked.
     const category = said === 'timeout' && isAnswered ? 'provider_error' : said
     const unsettled = said === 'timeout' && answer?.usage.costUsd == null
+    if (category === 'no_credits' || isUnknownKey(thrown)) noteRefusedKey(apiKey)
     patientTransaction(() => {
       recordKeptUsage(ids.logRowId)
       finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
@@ -150,6 +157,7 @@ async function send(
       .catch((failure: unknown) => captureHandled(failure, 'paid-call'))
     return { ok: false, ...ids, error, errorCategory: category }
   }
+  noteAcceptedKey(apiKey)
   recordUsage(ids.logRowId, parseOpenRouterUsage(data))
   return { ok: true, data, ...ids }
 }

@@ -2,7 +2,6 @@ import { isQuitting } from '#desktop/life-cycle.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { createSlots } from '#main/core/call-slots.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
-import { requestErrorRecovery } from '#main/core/error-recovery.ts'
 import { getAdminModelById, isModelCatalogueEmpty } from '#main/core/maker/admin-models.ts'
 import { chooseOutputFormat } from '#main/spending/openrouter/image-answers.ts'
 import type { SpendableUsd } from '#main/spending/openrouter/openrouter-account.ts'
@@ -116,8 +115,6 @@ export function recordKnownBalance(spendable: SpendableUsd | null): void {
 export function checkBalance(estimatedCostUsd: number | null | undefined): SendCheck {
   const needed = typeof estimatedCostUsd === 'number' && estimatedCostUsd > 0 ? estimatedCostUsd : 0
   if (knownBalance === null || knownBalance.usd > needed) return PASS
-  // Nothing else would read it again: whoever has topped up would be refused for ever.
-  requestErrorRecovery()
   if (knownBalance.of === 'key') {
     return deny('key_limit', 'no_credits', failureSentence('generation.guard.key_limit'))
   }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, beforeEach, test } from 'node:test'
 import { getDatabase } from '#main/core/database/database.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
 import { readCreditsGauge, recordCreditsSample } from '#main/spending/account/credits-gauge.ts'
 import {
   addOpenRouterKey,
@@ -8,6 +9,7 @@ import {
   getActiveOpenRouterKey,
   listOpenRouterKeys,
   loadActiveOpenRouterKey,
+  loadUnreadKey,
   setActiveOpenRouterKey,
 } from '#main/spending/account/openrouter-keys.ts'
 import { checkBalance, recordKnownBalance } from '#main/spending/account/spend-guard.ts'
@@ -71,6 +73,30 @@ test('a key that can no longer be read gives way to the next one added', async (
   assert.equal(getActiveOpenRouterKey(), null)
   const added = await addOpenRouterKey('sk-or-new')
   assert.deepEqual(active(), [added])
+})
+
+test('a key that the service has refused gives way to the next one added', async () => {
+  await addOpenRouterKey('sk-or-withdrawn')
+  assert.equal((await addOpenRouterKey('sk-or-spare')).isActive, false)
+  const unknown = { status: 401, body: { error: { message: 'User not found.', code: 401 } } }
+  openRouter.answerOnce('GET /api/v1/credits', unknown)
+  openRouter.answerOnce('GET /api/v1/key', unknown)
+  await assert.rejects(refreshAccountCredits(), /User not found/)
+  const added = await addOpenRouterKey('sk-or-new')
+  assert.deepEqual(active(), [added])
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-new')
+})
+
+test('a key behind a locked keyring is found once that is open', async () => {
+  await addOpenRouterKey('sk-or-1')
+  const { key_cipher } = getDatabase().prepare('SELECT key_cipher FROM openrouter_api_keys').get() ?? {}
+  getDatabase().exec("UPDATE openrouter_api_keys SET key_cipher = x'00'")
+  await loadActiveOpenRouterKey()
+  getDatabase()
+    .prepare('UPDATE openrouter_api_keys SET key_cipher = ?')
+    .run(key_cipher ?? null)
+  await loadUnreadKey()
+  assert.equal(getActiveOpenRouterKey(), 'sk-or-1')
 })
 
 test("another account's balance never lets a call pass", async () => {

@@ -13,18 +13,24 @@ import { setSetting } from '#main/core/database/settings.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { deleteGeneratedImage, markGenerationClientTimeout } from '#main/generation/generation-board.ts'
 import { failOrphanedGenerations, getGeneratedImage } from '#main/generation/generation-records.ts'
+import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
 import { insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import {
   addOpenRouterKey,
   deleteOpenRouterKey,
   listOpenRouterKeys,
+  setActiveOpenRouterKey,
 } from '#main/spending/account/openrouter-keys.ts'
-import { type PaidCallRequest, runPaidCall, settlePaidCall } from '#main/spending/account/paid-call.ts'
+import {
+  type PaidCallRequest,
+  type PaidCallResult,
+  runPaidCall,
+  settlePaidCall,
+} from '#main/spending/account/paid-call.ts'
 import { reconcileUnsettledGenerations } from '#main/spending/account/reconciliation.ts'
 import {
   acquireSlot,
   concurrencyState,
-  recordKnownBalance,
   releaseSlot,
   setGenerationPaused,
 } from '#main/spending/account/spend-guard.ts'
@@ -34,7 +40,7 @@ import {
   openRouterHeaders,
   postToOpenRouter,
 } from '#main/spending/openrouter/openrouter-requests.ts'
-import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
+import { MANAGEMENT_KEY, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
@@ -88,18 +94,6 @@ test('every refusal sends nothing, says why and leaves its row', async () => {
     ['model_missing', 'model_unavailable', { modelId: 'no/model' }],
     ['model_missing', 'model_unavailable', { kind: 'image', referenceFileNames: ['a.png'] }],
     [
-      'insufficient_balance',
-      'no_credits',
-      { estimatedCostUsd: 2 },
-      () => (recordKnownBalance({ usd: 2, of: 'account' }), () => recordKnownBalance(null)),
-    ],
-    [
-      'key_limit',
-      'no_credits',
-      {},
-      () => (recordKnownBalance({ usd: 0, of: 'key' }), () => recordKnownBalance(null)),
-    ],
-    [
       'model_disabled',
       'model_unavailable',
       { modelId: 'krea/krea-2-large' },
@@ -134,6 +128,35 @@ test('every refusal sends nothing, says why and leaves its row', async () => {
   }
   assert.equal(openRouter.requests.length, sent)
   assert.equal(events.filter((event) => event.channel === 'generation:settled').length, refusals.length)
+})
+
+test('whoever has topped up is not refused again, and orders that lack credit share one reading', async () => {
+  const [ordinary] = listOpenRouterKeys()
+  const rich = await addOpenRouterKey(MANAGEMENT_KEY)
+  await setActiveOpenRouterKey(rich.id)
+  const readings = () => openRouter.requests.filter(({ path }) => path === '/api/v1/credits').length
+  const costly = { ...CALL, estimatedCostUsd: 2 }
+  const reason = (result: PaidCallResult) => (result.ok ? 'sent' : result.denial?.reason)
+
+  openRouter.setCredits(2)
+  await refreshAccountCredits()
+  const earlier = readings()
+  const refused = await Promise.all([costly, costly, costly].map((call) => runPaidCall(call, ask)))
+  assert.deepEqual(refused.map(reason), Array(3).fill('insufficient_balance'))
+  assert.equal(readings(), earlier + 1)
+
+  openRouter.setCredits(50)
+  openRouter.answerOnce('GET /api/v1/credits', { status: 500, body: {} })
+  assert.equal(reason(await runPaidCall(costly, ask)), 'insufficient_balance', 'nobody knows better')
+  assert.equal(reason(await runPaidCall(costly, ask)), 'sent')
+
+  await setActiveOpenRouterKey(ordinary?.id ?? '')
+  openRouter.setKeyLimit(0)
+  await refreshAccountCredits()
+  assert.equal(reason(await runPaidCall(CALL, ask)), 'key_limit')
+  openRouter.setKeyLimit(null)
+  assert.equal(reason(await runPaidCall(CALL, ask)), 'sent')
+  await deleteOpenRouterKey(rich.id)
 })
 
 test('an error answer fails the row under its category', async () => {
