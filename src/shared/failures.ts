@@ -170,6 +170,8 @@ const FAILURES = {
   'errors.brand.realName': 'Give the brand a real name.',
   'errors.brand.description': 'The company description needs at least {min} characters.',
   'errors.brand.busy': 'Brand generation is already in progress.',
+  'errors.brand.stepBalance':
+    'Not enough OpenRouter credit: this step needs about {count} tokens. Top up and try again.',
   'errors.brand.wait': 'Wait for brand generation to finish.',
   'errors.brand.waitToRefine': 'Wait for brand generation to finish before refining.',
   'errors.brand.notGuided': 'This brand has no guided build in progress.',

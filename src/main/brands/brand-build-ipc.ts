@@ -3,7 +3,8 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
-import { action, paidAction } from './brand-actions.ts'
+import { type Brand, type BuildStep, stageAfterLogo, stageAfterPalette } from '#shared/brands/brands.ts'
+import { action, buildAction, paidAction } from './brand-actions.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
 import { generateBrandLogoCandidate } from './guided-build/extra-logo.ts'
@@ -23,6 +24,7 @@ import { generateBrandPatternShots } from './guided-build/pattern-packshots.ts'
 import { acceptGuidedBrandPatterns, moreGuidedBrandPatterns } from './guided-build/pattern-review.ts'
 import { retryBrandGeneration } from './guided-build/retry.ts'
 import { startBrandGeneration, stopGuidedBrandBuild } from './guided-build/start-and-stop.ts'
+import { buildStepCents, logoCents, packshotCents, retryCents } from './guided-build/step-prices.ts'
 import { listBrandLogos } from './logo-list.ts'
 
 export function registerBrandBuildIpc(handle: Handle): void {
@@ -33,21 +35,36 @@ export function registerBrandBuildIpc(handle: Handle): void {
         await assertBrandBalance()
         return startBrandGeneration(id)
       }),
-    retryBrandGeneration: paidAction(({ id }) => retryBrandGeneration(id)),
+    retryBrandGeneration: buildAction(({ id }) => retryBrandGeneration(id), retryCents),
     stopBrandBuild: action(({ id }) => stopGuidedBrandBuild(id)),
-    rerollBrandPalette: paidAction(({ id }) => rerollGuidedBrandPalette(id)),
+    rerollBrandPalette: buildAction(({ id }) => rerollGuidedBrandPalette(id), costOf('identity_generating')),
     selectBrandPalette: action(({ id, text }) => selectGuidedBrandPalette(id, text('proposalId'))),
-    acceptBrandPalette: paidAction(({ id }) => acceptGuidedBrandPalette(id)),
+    acceptBrandPalette: buildAction(
+      ({ id }) => acceptGuidedBrandPalette(id),
+      (brand) => buildStepCents(brand, stageAfterPalette(brand)),
+    ),
     setBrandUploadedLogoCandidate: action(({ id, text }) =>
       setGuidedUploadedLogoCandidate(id, text('fileName'), text('svgFileName')),
     ),
     selectBrandLogoCandidate: action(({ id, text }) => selectGuidedBrandLogo(id, text('candidateId'))),
-    retryBrandLogoCandidate: paidAction(({ id, text }) => retryGuidedBrandLogo(id, text('candidateId'))),
-    moreBrandLogos: paidAction(({ id, sent }) => moreGuidedBrandLogos(id, textOrEmpty(sent['request']))),
-    acceptBrandLogo: paidAction(({ id }) => acceptGuidedBrandLogo(id)),
-    acceptBrandPatterns: paidAction(({ id, sent }) => acceptGuidedBrandPatterns(id, sent['selection'])),
-    moreBrandPatterns: paidAction(({ id }) => moreGuidedBrandPatterns(id)),
-    generateBrandPatternShots: paidAction(({ id }) => generateBrandPatternShots(id)),
+    retryBrandLogoCandidate: buildAction(
+      ({ id, text }) => retryGuidedBrandLogo(id, text('candidateId')),
+      logoCents,
+    ),
+    moreBrandLogos: buildAction(
+      ({ id, sent }) => moreGuidedBrandLogos(id, textOrEmpty(sent['request'])),
+      costOf('logos_generating'),
+    ),
+    acceptBrandLogo: buildAction(
+      ({ id }) => acceptGuidedBrandLogo(id),
+      (brand) => buildStepCents(brand, stageAfterLogo(brand)),
+    ),
+    acceptBrandPatterns: buildAction(
+      ({ id, sent }) => acceptGuidedBrandPatterns(id, sent['selection']),
+      costOf('moodboard_generating'),
+    ),
+    moreBrandPatterns: buildAction(({ id }) => moreGuidedBrandPatterns(id), costOf('patterns_generating')),
+    generateBrandPatternShots: buildAction(({ id }) => generateBrandPatternShots(id), packshotCents),
     listBrandLogos: (id) =>
       tryAnswer('Failed to load brand.', async () => ({ logos: await listBrandLogos(readId(id)) })),
     generateBrandLogoCandidate: paidAction(({ id, sent }) =>
@@ -58,4 +75,8 @@ export function registerBrandBuildIpc(handle: Handle): void {
       ),
     ),
   })
+}
+
+function costOf(step: BuildStep) {
+  return (brand: Brand) => buildStepCents(brand, step)
 }

@@ -4,6 +4,7 @@ import { suggestBrandPatterns } from '#main/brands/generation/pattern-rounds.ts'
 import { cloneBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
 import { moreGuidedBrandPatterns } from '#main/brands/guided-build/pattern-review.ts'
+import { packshotCents, TEXT_STEP_CENTS } from '#main/brands/guided-build/step-prices.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
@@ -40,11 +41,10 @@ export const routeBrandPatternsGet = answering(({ param }) => {
 /** In a build that waits for the choice of patterns, another round joins it. Else the round is waited for. */
 export const routeBrandPatternsSuggest = answeringBody(async (body, { response }) => {
   const brand = requireBrand(str3(body, 'brandId'))
-  await refuseLowBalance(LOW_BALANCE)
-  if (refuseOverMcpRate(response)) return
+  await refuseLowBalance(LOW_BALANCE, waitsForPatterns(brand) ? TEXT_STEP_CENTS : undefined)
+  if (await refuseOverMcpRate(response)) return
   return orRefuse('Could not propose patterns.', async () => {
-    const { buildState } = requireBrand(brand.id)
-    if (buildState?.mode === 'guided' && buildState.stage === 'patterns_review') {
+    if (waitsForPatterns(requireBrand(brand.id))) {
       moreGuidedBrandPatterns(brand.id)
       recordMcpRequest()
       return { queued: true }
@@ -55,6 +55,10 @@ export const routeBrandPatternsSuggest = answeringBody(async (body, { response }
     return { brand: patternView(requireBrand(brand.id)) }
   })
 })
+
+function waitsForPatterns({ buildState }: Brand): boolean {
+  return buildState?.mode === 'guided' && buildState.stage === 'patterns_review'
+}
 
 export const routeBrandPatternsClone = answeringBody(async (body) => {
   const brand = requireBrand(str3(body, 'brandId'))
@@ -88,8 +92,8 @@ export const routeBrandPatternsSelect = answeringBody(async (body) => {
 
 export const routeBrandPatternsShots = answeringBody(async (body, { response }) => {
   const { id } = requireBrand(str3(body, 'brandId'))
-  await refuseLowBalance(LOW_BALANCE)
-  if (refuseOverMcpRate(response)) return
+  await refuseLowBalance(LOW_BALANCE, packshotCents())
+  if (await refuseOverMcpRate(response)) return
   await orRefuse('Could not start the packshots.', () => generateBrandPatternShots(id))
   recordMcpRequest()
   return {}

@@ -13,13 +13,23 @@ import { failureSentence } from '#shared/failures.ts'
  * codes and show their own words for them.
  */
 export async function assertBrandBalance(imageCents?: number): Promise<void> {
+  if (imageCents === undefined) await requireBalance(BRAND_MIN_BALANCE_CENTS, INSUFFICIENT_BRAND_BALANCE)
+  else await requireBalance(Math.max(1, imageCents), INSUFFICIENT_IMAGE_BALANCE)
+}
+
+/** Whoever has begun a build goes on with it as long as the next step can be paid. */
+export async function assertStepBalance(cents: number): Promise<void> {
+  const count = Math.ceil(cents)
+  await requireBalance(count, failureSentence('errors.brand.stepBalance', { count }))
+}
+
+async function requireBalance(neededCents: number, refusal: string): Promise<void> {
   // Without an account the work itself says so. A balance that nobody knows refuses nothing: the service will.
   const credits = await refreshAccountCredits().catch(() => null)
   if (credits?.kind !== 'balance') return
-  const neededCents = imageCents === undefined ? BRAND_MIN_BALANCE_CENTS : Math.max(1, imageCents)
   if (credits.usd >= neededCents / 100) return
   if (credits.keyLimit) throw new Error(INSUFFICIENT_KEY_LIMIT)
-  throw new Error(imageCents === undefined ? INSUFFICIENT_BRAND_BALANCE : INSUFFICIENT_IMAGE_BALANCE)
+  throw new Error(refusal)
 }
 
 export const NO_API_KEY = failureSentence('errors.key.noneSelected')

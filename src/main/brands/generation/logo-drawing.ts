@@ -93,7 +93,8 @@ export async function drawBrandLogo(order: {
   throw lastFailure
 }
 
-function logoModelIds(): string[] {
+/** There is always one, the best first. */
+export function logoModelIds(): string[] {
   try {
     const listed = listBrandLogoModels().map((model) => model.id)
     if (listed.length > 0) return listed

@@ -17,7 +17,7 @@ import {
   withChangedLogos,
 } from './logo-candidates.ts'
 
-const LOGOS_A_ROUND = 3
+export const LOGOS_A_ROUND = 3
 
 /** Draws a round of logos, which differ from those before. */
 export async function runGuidedLogos(id: string, request: string | null = null): Promise<void> {

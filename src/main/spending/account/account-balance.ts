@@ -45,7 +45,7 @@ async function readCredits(key: string): Promise<CreditsResult> {
 
 /** Other failures say nothing about the key. */
 export function isUnknownKey(error: unknown): boolean {
-  return error instanceof OpenRouterRequestError && error.status === 401
+  return error instanceof OpenRouterRequestError && error.verdict === 401
 }
 
 function recordSpendable(spendable: SpendableUsd | null): CreditsResult {
