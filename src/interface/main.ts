@@ -1,6 +1,8 @@
 import ui from '@nuxt/ui/vue-plugin'
 import { createApp } from 'vue'
 import App from './app/App.vue'
+import { keepFocusOfDisabled } from './base/focused-disabled.ts'
+import { findLostFocus } from './base/lost-focus.ts'
 import { ignoreStraySecondClicks } from './base/second-clicks.ts'
 import { keepUndoInTextFields } from './base/typing-undo.ts'
 import './main.css'
@@ -8,6 +10,8 @@ import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
 
 ignoreStraySecondClicks()
+keepFocusOfDisabled()
+findLostFocus()
 keepUndoInTextFields()
 
 // A transparent image shows its pattern only once it can be painted itself (`picture` in main.css): it is decoded after

@@ -5,7 +5,7 @@ import { after, before, test } from 'node:test'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
-const { dataFolder, open, close } = await prepareStudio()
+const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 await fillSampleLibrary(60)
 const { page } = await open()
@@ -72,4 +72,28 @@ test('details and their question go with the page that they came from', async ()
   await details.waitFor()
   assert.equal(await question.count(), 0)
   assert.equal(isOnDisk('gen-8.jpg'), true)
+})
+
+test('the keyboard goes on with the next image when one was deleted', async () => {
+  await page.evaluate(() => (location.hash = '#/library'))
+  await row('gen-16.jpg').getByRole('button').first().focus()
+  await page.keyboard.press('Enter')
+  await details.getByRole('button', { name: 'Delete forever' }).press('Enter')
+  const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  await question.getByRole('button', { name: 'Delete forever' }).press('Enter')
+  await row('gen-16.jpg').waitFor({ state: 'detached' })
+  await page.waitForFunction(() => document.activeElement?.closest('tr')?.textContent?.includes('gen-17.jpg'))
+})
+
+test('a button that works keeps the focus, and takes no second press', async () => {
+  const balance = 'GET /api/v1/key'
+  const refresh = page.getByRole('button', { name: 'Refresh credits' })
+  const letAnswer = services.openRouter.hold(balance)
+  const before = services.openRouter.requestsTo(balance).length
+  await refresh.focus()
+  for (const key of ['Enter', 'Enter', 'Space']) await page.keyboard.press(key)
+  await refresh.and(page.locator(':focus[aria-disabled=true]')).waitFor()
+  letAnswer()
+  await refresh.and(page.locator(':focus:not([aria-disabled])')).waitFor()
+  assert.equal(services.openRouter.requestsTo(balance).length, before + 1)
 })
