@@ -89,11 +89,11 @@ test('a button that works keeps the focus, and takes no second press', async () 
   const balance = 'GET /api/v1/key'
   const refresh = page.getByRole('button', { name: 'Refresh credits' })
   const letAnswer = services.openRouter.hold(balance)
-  const before = services.openRouter.requestsTo(balance).length
+  const asked = services.openRouter.requestsTo(balance).length
   await refresh.focus()
   for (const key of ['Enter', 'Enter', 'Space']) await page.keyboard.press(key)
   await refresh.and(page.locator(':focus[aria-disabled=true]')).waitFor()
   letAnswer()
   await refresh.and(page.locator(':focus:not([aria-disabled])')).waitFor()
-  assert.equal(services.openRouter.requestsTo(balance).length, before + 1)
+  assert.equal(services.openRouter.requestsTo(balance).length, asked + 1)
 })

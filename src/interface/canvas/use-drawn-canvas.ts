@@ -16,6 +16,7 @@ import type { LivingCanvas } from './living-canvas.ts'
 import { NODE_KINDS } from './node-kinds.ts'
 import { providePortGestures } from './nodes/port-gestures.ts'
 import { provideResting } from './nodes/resting-sheet.ts'
+import { findRecipe } from './recipes/recipe-lists.ts'
 
 const HANDLE_SIZE = 14
 /** What the graph tells screen readers is English. The hint stands in the sheet. */
@@ -43,6 +44,17 @@ export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void 
     (nodes) => graph.setNodes(nodes.map((node) => drawnNode(node, graph.findNode(node.id)))),
     { immediate: true },
   )
+  // Which recipe a node has is chosen later, and recipes arrive later.
+  watch(
+    () =>
+      canvas.nodes.filter(({ type }) => type === 'function').map((node) => [node.id, nameOf(node)] as const),
+    (names) => {
+      for (const [id, name] of names) {
+        const drawn = graph.findNode(id)
+        if (drawn) drawn.ariaLabel = name
+      }
+    },
+  )
   watch(
     () => canvas.edges,
     (edges) => graph.setEdges(edges.map((edge) => drawnEdge(canvas, edge))),
@@ -63,7 +75,7 @@ function drawnNode(node: CanvasNode, drawn: GraphNode | undefined): Node {
   const { id, type, position } = node
   const { x, y } = position
   if (!drawn) {
-    const ariaLabel = translate(NODE_KINDS[type].label)
+    const ariaLabel = nameOf(node)
     const measures = assumedMeasures(node)
     return { id, type, position: { x, y }, ariaLabel, domAttributes: OWN_WORDS, ...measures }
   }
@@ -74,12 +86,17 @@ function drawnNode(node: CanvasNode, drawn: GraphNode | undefined): Node {
   return { id, type, position: { x, y } }
 }
 
+/** A recipe's node is called as its recipe: a brand, a character, a cut-out. */
+function nameOf(node: CanvasNode | undefined): string {
+  const recipe = node?.type === 'function' ? findRecipe(node.data.recipeId) : undefined
+  return recipe?.title ?? translate(NODE_KINDS[node?.type ?? 'image'].label)
+}
+
 /** A click removes a line, so there is no use in selecting it. */
 function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
-  const nameOf = (id: string) => translate(NODE_KINDS[canvas.node(id)?.type ?? 'image'].label)
   const ariaLabel = translate('orchestrate.editor.line', {
-    from: nameOf(edge.source),
-    to: nameOf(edge.target),
+    from: nameOf(canvas.node(edge.source)),
+    to: nameOf(canvas.node(edge.target)),
   })
   return {
     ...edge,

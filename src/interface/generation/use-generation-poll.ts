@@ -3,7 +3,11 @@ import { onScopeDispose, ref } from 'vue'
 import { failureSentence } from '#shared/failures.ts'
 import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR } from '#shared/generation/generation-rules.ts'
+import { announce } from '#interface/base/announcements.ts'
+import { keptFailureText } from '#interface/base/failure-text.ts'
 import { bridge } from '../bridge.ts'
+import { translate } from '../messages.ts'
+import { generationAltText } from './generation-texts.ts'
 import { type GenerationSeed, startedGeneration } from './started-generation.ts'
 
 const NOT_FOUND = failureSentence('errors.missing.picture')
@@ -45,6 +49,7 @@ export function useGenerationPoll(options: PollOptions = {}) {
         (await unlessCanceled(read(id))) ??
         (await unlessCanceled(closeAsTimedOut(id))) ??
         timedOut(id, seed)
+      announceSettled(record)
       onSettled(record)
     } catch (error) {
       if (error !== signal.reason) throw error
@@ -111,6 +116,12 @@ function listenForSettling(id: string, signal: AbortSignal): SettlingAlarm {
       signal.removeEventListener('abort', wake)
     },
   }
+}
+
+function announceSettled(record: GenerationRecord): void {
+  const { status, error } = record
+  if (status === 'completed') announce(translate('imageTile.finished', { text: generationAltText(record) }))
+  else announce([translate('imageTile.failed'), error && keptFailureText(error)].filter(Boolean).join('. '))
 }
 
 function unreadable(error: unknown) {
