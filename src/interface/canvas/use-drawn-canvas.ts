@@ -46,13 +46,10 @@ export function useDrawnCanvas(canvas: LivingCanvas, graph: VueFlowStore): void 
   )
   // Which recipe a node has is chosen later, and recipes arrive later.
   watch(
-    () =>
-      canvas.nodes.filter(({ type }) => type === 'function').map((node) => [node.id, nameOf(node)] as const),
-    (names) => {
-      for (const [id, name] of names) {
-        const drawn = graph.findNode(id)
-        if (drawn) drawn.ariaLabel = name
-      }
+    () => canvas.nodes.map((node) => (node.type === 'function' ? nameOf(node) : '')).join('\n'),
+    () => {
+      for (const drawn of graph.nodes.value) drawn.ariaLabel = nameOf(canvas.node(drawn.id))
+      for (const drawn of graph.edges.value) drawn.ariaLabel = lineName(canvas, drawn)
     },
   )
   watch(
@@ -86,6 +83,11 @@ function drawnNode(node: CanvasNode, drawn: GraphNode | undefined): Node {
   return { id, type, position: { x, y } }
 }
 
+function lineName(canvas: LivingCanvas, { source, target }: Pick<CanvasEdge, 'source' | 'target'>): string {
+  const [from, to] = [nameOf(canvas.node(source)), nameOf(canvas.node(target))]
+  return translate('orchestrate.editor.line', { from, to })
+}
+
 /** A recipe's node is called as its recipe: a brand, a character, a cut-out. */
 function nameOf(node: CanvasNode | undefined): string {
   const recipe = node?.type === 'function' ? findRecipe(node.data.recipeId) : undefined
@@ -94,15 +96,11 @@ function nameOf(node: CanvasNode | undefined): string {
 
 /** A click removes a line, so there is no use in selecting it. */
 function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
-  const ariaLabel = translate('orchestrate.editor.line', {
-    from: nameOf(canvas.node(edge.source)),
-    to: nameOf(canvas.node(edge.target)),
-  })
   return {
     ...edge,
     type: 'smoothstep',
     selectable: false,
-    ariaLabel,
+    ariaLabel: lineName(canvas, edge),
     domAttributes: LINE_WORDS,
     ...(edge.sourceHandle === 'chain-out' && { class: 'chain-edge' }),
   }
