@@ -23,3 +23,5 @@ export type DriveStatusEvent =
   | { type: 'item'; fileName: string; status: DriveUploadStatus }
   | { type: 'failed'; fileName: string; code: string }
   | { type: 'needs_reconnect' }
+  /** Many files are no longer in the drive: whoever shows one asks anew. */
+  | { type: 'forgotten' }

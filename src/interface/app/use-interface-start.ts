@@ -5,6 +5,7 @@ import { optionalBridge } from '../bridge.ts'
 import { preloadScreens } from '../routes.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useCredits } from '#interface/account/credits.ts'
+import { lookAfterDrive } from '#interface/drive/drive-sync.ts'
 import { useAppUpdateNotice } from './use-app-update-notice.ts'
 import { followAssistant } from './follow-assistant.ts'
 import { useBrandSettledToasts } from './use-brand-settled-toasts.ts'
@@ -39,6 +40,7 @@ export function useInterfaceStart(): void {
   // Whoever comes back may have topped up on the service's site, and a canvas runs nothing beyond the known balance.
   useEventListener(window, 'focus', () => {
     if (credits.balance.value !== null) void credits.refresh({ silent: true })
+    lookAfterDrive()
   })
   onBeforeUnmount(() => {
     for (const stop of stops) stop?.()

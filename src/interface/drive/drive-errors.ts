@@ -5,6 +5,7 @@ import { translate, type MessageKey } from '../messages.ts'
 const DRIVE_ERROR_MESSAGE_KEYS: Record<string, MessageKey> = {
   secure_storage_unavailable: 'settings.integrations.errors.secureStorage',
   connect_in_progress: 'settings.integrations.errors.inProgress',
+  no_browser: 'settings.integrations.errors.noBrowser',
   connect_timeout: 'settings.integrations.errors.timeout',
   connect_cancelled: 'settings.integrations.errors.cancelled',
   consent_denied: 'settings.integrations.errors.denied',

@@ -65,6 +65,11 @@ export function useDriveSync() {
   }
 }
 
+/** Whoever comes back may have thrown something away in their drive: the main process looks with each status. */
+export function lookAfterDrive(): void {
+  if (hasAccount.value) void refresh()
+}
+
 async function refresh(): Promise<void> {
   const answer = await optionalBridge.getDriveStatus?.().catch(() => undefined)
   if (answer?.ok) status.value = answer.status
@@ -72,7 +77,7 @@ async function refresh(): Promise<void> {
 
 function applyDriveStatusEvent({ event, ...next }: DriveStatus & { event?: DriveStatusEvent }): void {
   // Another account, or none: nothing known about the files holds any more.
-  if (status.value && status.value.state !== next.state) forgetItems()
+  if ((status.value && status.value.state !== next.state) || event?.type === 'forgotten') forgetItems()
   status.value = next
   if (event?.type === 'item') {
     items.value[event.fileName] = { status: event.status, eligible: true }

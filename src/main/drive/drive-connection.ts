@@ -7,10 +7,10 @@ import { isDisconnecting, whileDisconnecting } from './account-changes.ts'
 import { deleteAccountRow, getAccountSummary, readRefreshToken } from './drive-account.ts'
 import { DriveError, fail } from './drive-error.ts'
 import { renameFolder } from './drive-files.ts'
-import { ensureRootFolder } from './drive-folders.ts'
+import { ensureRootFolder, forgetLostFolder } from './drive-folders.ts'
 import { broadcastDriveStatus, getDriveStatus } from './drive-status.ts'
 import { authSignal, bumpAuthEpoch, clearAccessToken, revokeToken } from './google-tokens.ts'
-import { forgetFolder, ROOT_SCOPE, rootFolderId } from './known-folders.ts'
+import { ROOT_SCOPE, rootFolderId } from './known-folders.ts'
 import { eligibleRef, isMediaFile } from './queue-files.ts'
 import { connectAccount } from './sign-in.ts'
 import {
@@ -74,7 +74,9 @@ export async function setDriveFolderName(raw: unknown): Promise<StatusAnswer> {
     try {
       const outcome = await renameFolder(folderId, checked.name, authSignal())
       // The next upload makes one with the new name.
-      if (outcome === 'missing') forgetFolder(account.accountSub, ROOT_SCOPE)
+      if (outcome === 'missing') {
+        forgetLostFolder({ accountSub: account.accountSub, scopeKey: ROOT_SCOPE, id: folderId })
+      }
     } catch (error) {
       if (!(error instanceof DriveError)) return fail('unknown')
       if (error.cls === 'auth') enterNeedsReconnect()

@@ -5,17 +5,24 @@ import { driveApi, driveFetch, dropAnswer, errorFromResponse, readDriveAnswer } 
 const FOLDER_MIME = 'application/vnd.google-apps.folder'
 const JSON_TYPE = { 'content-type': 'application/json' }
 
-/** `scopeKey` tells the application's own folders apart, whatever people call them. Answers the folder's id. */
+export interface NewFolder {
+  /** Reserved before: see `reserveFileId`. */
+  id: string
+  name: string
+  parentId: string | null
+  /** Tells the application's own folders apart, whatever people call them. */
+  scopeKey: string
+}
+
 export async function createFolder(
-  name: string,
-  parentId: string | null,
-  scopeKey: string,
+  { id, name, parentId, scopeKey }: NewFolder,
   signal?: AbortSignal,
-): Promise<string> {
+): Promise<void> {
   const response = await driveFetch(driveApi('/files?fields=id'), {
     method: 'POST',
     headers: JSON_TYPE,
     body: JSON.stringify({
+      id,
       name,
       mimeType: FOLDER_MIME,
       ...(parentId && { parents: [parentId] }),
@@ -23,13 +30,10 @@ export async function createFolder(
     }),
     signal,
   })
-  if (!response.ok) {
-    const error = await errorFromResponse(response, 'folder create')
-    throw error.cls === 'permanent' ? new DriveError('permanent', 'rejected', error.message) : error
-  }
-  const id = textOrEmpty((await readDriveAnswer(response, signal))['id'])
-  if (!id) throw new DriveError('transient', 'unknown', 'Drive returned no folder id.')
-  return id
+  // The id is taken by this very folder, whose answer got lost.
+  if (response.ok || response.status === 409) return dropAnswer(response)
+  const error = await errorFromResponse(response, 'folder create')
+  throw error.cls === 'permanent' ? new DriveError('permanent', 'rejected', error.message) : error
 }
 
 export async function renameFolder(
@@ -50,29 +54,25 @@ export async function renameFolder(
 
 /** Neither deleted nor thrown away. */
 export async function aliveInDrive(id: string, signal?: AbortSignal): Promise<boolean> {
-  const response = await lookUp(id, 'alive check', signal)
-  return response !== null && (await readDriveAnswer(response, signal))['trashed'] !== true
+  return (await stateInDrive(id, signal)) === 'there'
 }
 
-/** Also true for what was thrown away: its id is taken all the same. */
-export async function fileExists(id: string, signal?: AbortSignal): Promise<boolean> {
-  const response = await lookUp(id, 'dedup check', signal)
-  if (response) await dropAnswer(response)
-  return response !== null
-}
-
-async function lookUp(id: string, context: string, signal?: AbortSignal): Promise<Response | null> {
+/** What was thrown away, by itself or with its folder, is seen by nobody, but its id is taken. */
+export async function stateInDrive(
+  id: string,
+  signal?: AbortSignal,
+): Promise<'there' | 'trashed' | 'missing'> {
   const response = await driveFetch(driveApi(`/files/${encodeURIComponent(id)}?fields=id,trashed`), {
     signal,
   })
-  if (response.ok) return response
-  if (response.status !== 404) throw await errorFromResponse(response, context)
+  if (response.ok) return (await readDriveAnswer(response, signal))['trashed'] === true ? 'trashed' : 'there'
+  if (response.status !== 404) throw await errorFromResponse(response, 'alive check')
   await dropAnswer(response)
-  return null
+  return 'missing'
 }
 
-/** An id for one new file. The drive takes it only once, so that a file can't arrive twice. */
-export async function reserveFileId(signal: AbortSignal): Promise<string> {
+/** An id for one new file or folder. The drive takes it only once, so that nothing can arrive twice. */
+export async function reserveFileId(signal?: AbortSignal): Promise<string> {
   const response = await driveFetch(driveApi('/files/generateIds?count=1&space=drive&type=files'), { signal })
   if (!response.ok) throw await errorFromResponse(response, 'reserve id')
   const { ids } = await readDriveAnswer(response, signal)

@@ -1,10 +1,20 @@
 import { getBrand } from '#main/brands/brand-store.ts'
 import { validateDriveFolderName } from '#shared/drive/drive-sync.ts'
 import { getAccountSummary } from './drive-account.ts'
-import { classifyThrown } from './drive-error.ts'
-import { aliveInDrive, createFolder } from './drive-files.ts'
+import { classifyThrown, DriveError } from './drive-error.ts'
+import { aliveInDrive, createFolder, reserveFileId, stateInDrive } from './drive-files.ts'
+import { broadcastDriveStatus } from './drive-status.ts'
 import { authSignal } from './google-tokens.ts'
-import { folderName, ROOT_SCOPE, storedFolderId, storeFolder } from './known-folders.ts'
+import {
+  folderName,
+  forgetFolder,
+  type KnownFolder,
+  ROOT_SCOPE,
+  storedFolder,
+  storedFolders,
+  storeFolder,
+} from './known-folders.ts'
+import { forgetUploadsIn } from './upload-queue.ts'
 
 const BRAND_SCOPE = 'brand:'
 
@@ -29,14 +39,54 @@ async function findOrCreateFolder(
   scopeKey: string,
   signal?: AbortSignal,
 ): Promise<string> {
-  const known = storedFolderId(accountSub, scopeKey)
-  if (known && (await aliveInDrive(known, signal))) return known
+  const known = storedFolder(accountSub, scopeKey)
+  const state = known && (await stateInDrive(known.id, signal))
+  if (known && state === 'there') {
+    if (!known.isMade) storeFolder({ ...known, isMade: true })
+    return known.id
+  }
+  if (known?.isMade) await forgetLostFolders(accountSub, signal)
   const isRoot = scopeKey === ROOT_SCOPE
   const parentId = isRoot ? null : await resolveFolder(accountSub, ROOT_SCOPE, signal)
   const name = isRoot ? folderName() : brandFolderName(scopeKey.slice(BRAND_SCOPE.length))
-  const id = await createFolder(name, parentId, scopeKey, signal)
-  storeFolder({ accountSub, scopeKey, id, name })
+  const isReserved = known?.isMade === false && state === 'missing'
+  const id = isReserved ? known.id : await reserveFileId(signal)
+  const folder = { accountSub, scopeKey, id, name }
+  // Stored before it is made: after a lost answer the next attempt finds it instead of making a second one.
+  storeFolder({ ...folder, isMade: false })
+  try {
+    await createFolder({ id, name, parentId, scopeKey }, signal)
+  } catch (error) {
+    if (error instanceof DriveError && error.cls === 'permanent') forgetFolder(accountSub, scopeKey)
+    throw error
+  }
+  storeFolder({ ...folder, isMade: true })
   return id
+}
+
+/** What lay in a folder that was deleted or thrown away is no longer in the drive, and can be sent again. */
+export async function forgetLostFolders(accountSub: string, signal?: AbortSignal): Promise<void> {
+  for (const folder of storedFolders(accountSub)) {
+    if (folder.isMade && !(await aliveInDrive(folder.id, signal))) forgetLostFolder(folder)
+  }
+}
+
+export function forgetLostFolder({ accountSub, scopeKey, id }: Omit<KnownFolder, 'name' | 'isMade'>): void {
+  forgetFolder(accountSub, scopeKey)
+  if (forgetUploadsIn(id) > 0) broadcastDriveStatus({ type: 'forgotten' })
+}
+
+const LOOK_AGAIN_MS = 10_000
+let lookedAt = 0
+
+/** People may have been in their drive since the folders were last seen there. Nobody waits for the answer. */
+export function lookAfterFolders(): void {
+  const account = getAccountSummary()
+  // The clock may have been set back.
+  if (account?.state !== 'connected' || Math.abs(Date.now() - lookedAt) < LOOK_AGAIN_MS) return
+  lookedAt = Date.now()
+  // A drive that can't be asked takes nothing back.
+  forgetLostFolders(account.accountSub, authSignal()).catch(() => {})
 }
 
 function brandFolderName(brandId: string): string {

@@ -16,6 +16,10 @@ export function registerDriveHandlers(handle: Handle, countUse: CountUse): void 
     getDriveStatus: () =>
       orUnknown('gdrive:status', async () => {
         const { getDriveStatus } = await import('./drive-status.ts')
+        if (isDriveConfigured()) {
+          const { lookAfterFolders } = await import('./drive-folders.ts')
+          lookAfterFolders()
+        }
         return { ok: true, status: getDriveStatus() }
       }),
     connectDrive: (titles) =>

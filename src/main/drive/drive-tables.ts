@@ -41,6 +41,8 @@ export function migrateDriveSync(): void {
      CREATE INDEX IF NOT EXISTS idx_drive_uploads_due ON drive_uploads (status, next_attempt_at);
      CREATE INDEX IF NOT EXISTS idx_drive_uploads_generated ON drive_uploads (generated_image_id)`,
   )
+  // 0 for an id under which the folder is still being made.
+  addMissingColumns('drive_folders', { is_made: 'INTEGER NOT NULL DEFAULT 1' })
   addMissingColumns('drive_uploads', {
     reserved_account_sub: 'TEXT',
     // How often the file has changed here, and how often it had when it was sent.

@@ -16,14 +16,8 @@ export function folderName(): string {
 }
 
 export function rootFolderId(accountSub: string): string | null {
-  return storedFolderId(accountSub, ROOT_SCOPE)
-}
-
-export function storedFolderId(accountSub: string, scopeKey: string): string | null {
-  const row = statement(
-    'SELECT drive_folder_id FROM drive_folders WHERE account_sub = ? AND scope_key = ?',
-  ).get(accountSub, scopeKey)
-  return typeof row?.['drive_folder_id'] === 'string' ? row['drive_folder_id'] : null
+  const root = storedFolder(accountSub, ROOT_SCOPE)
+  return root?.isMade ? root.id : null
 }
 
 export interface KnownFolder {
@@ -31,13 +25,31 @@ export interface KnownFolder {
   scopeKey: string
   id: string
   name: string
+  /** False while only its id is reserved: it may be there all the same, when the answer got lost. */
+  isMade: boolean
 }
 
-export function storeFolder({ accountSub, scopeKey, id, name }: KnownFolder): void {
+export function storedFolder(accountSub: string, scopeKey: string): KnownFolder | null {
+  return storedFolders(accountSub).find((folder) => folder.scopeKey === scopeKey) ?? null
+}
+
+export function storedFolders(accountSub: string): KnownFolder[] {
+  return statement('SELECT * FROM drive_folders WHERE account_sub = ?')
+    .all(accountSub)
+    .map((row) => ({
+      accountSub,
+      scopeKey: String(row['scope_key']),
+      id: String(row['drive_folder_id']),
+      name: String(row['name']),
+      isMade: row['is_made'] === 1,
+    }))
+}
+
+export function storeFolder({ accountSub, scopeKey, id, name, isMade }: KnownFolder): void {
   statement(
-    `INSERT OR REPLACE INTO drive_folders (account_sub, scope_key, drive_folder_id, name, created_at)
-     VALUES (?, ?, ?, ?, ?)`,
-  ).run(accountSub, scopeKey, id, name, Date.now())
+    `INSERT OR REPLACE INTO drive_folders (account_sub, scope_key, drive_folder_id, name, created_at, is_made)
+     VALUES (?, ?, ?, ?, ?, ?)`,
+  ).run(accountSub, scopeKey, id, name, Date.now(), isMade ? 1 : 0)
 }
 
 export function forgetFolder(accountSub: string, scopeKey: string): void {

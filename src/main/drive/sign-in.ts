@@ -77,7 +77,7 @@ async function failureOf(openBrowser: () => Promise<void>): Promise<{ ok: false;
   } catch {
     // The system's own words may repeat the address.
     console.error('[gdrive] cannot open the browser')
-    return failed('unknown')
+    return failed('no_browser')
   }
   return new Promise(() => {})
 }

@@ -6,6 +6,7 @@ import { isDisconnecting } from './account-changes.ts'
 import { getAccountSummary } from './drive-account.ts'
 import { fail } from './drive-error.ts'
 import { aliveInDrive } from './drive-files.ts'
+import { lookAfterFolders } from './drive-folders.ts'
 import { broadcastDriveStatus } from './drive-status.ts'
 import { authSignal } from './google-tokens.ts'
 import {
@@ -17,7 +18,13 @@ import {
   recordedName,
   withDrawing,
 } from './queue-files.ts'
-import { findUpload, forgetEndedUpload, restartEndedUpload, uploadStatuses } from './upload-queue.ts'
+import {
+  endImpossibleWaits,
+  findUpload,
+  forgetEndedUpload,
+  restartEndedUpload,
+  uploadStatuses,
+} from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 
 type StatusAnswer = IpcResult<{ status: DriveUploadStatus }>
@@ -26,8 +33,12 @@ type StatusAnswer = IpcResult<{ status: DriveUploadStatus }>
 export function syncDriveFile(fileName: unknown): StatusAnswer {
   if (!isPlainBasename(fileName)) return fail('not_eligible')
   if (isDisconnecting() || !getAccountSummary()) return fail('not_connected')
+  endImpossibleWaits()
   const known = findUpload(fileName)
-  if (known?.status && known.status !== 'failed') return { ok: true, status: known.status }
+  if (known?.status && known.status !== 'failed') {
+    if (known.status === 'pending') wakeDriveWorker()
+    return { ok: true, status: known.status }
+  }
   if (!known) {
     const category = driveCategoryForFileName(fileName)
     const image = eligibleRef(fileName)
@@ -61,6 +72,8 @@ export async function verifyDriveFile(fileName: unknown): Promise<StatusAnswer> 
   if (isThere) return { ok: true, status }
   forgetEndedUpload(id)
   broadcastDriveStatus()
+  // It may have gone with its folder.
+  lookAfterFolders()
   return { ok: true, status: null }
 }
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { DriveStatus, DriveUploadStatus } from '#bridge/drive-status.ts'
 import { statement } from '#main/core/database/database.ts'
 import type { DriveCategory } from '#shared/drive/drive-sync.ts'
+import { DRIVE_BACKOFF_MAX_MS } from './drive-limits.ts'
 
 /** A row of `drive_uploads`: what the uploads themselves need of it. */
 export interface QueuedUpload {
@@ -112,8 +113,19 @@ export function storeUploadFolder(id: string, folderId: string): void {
   )
 }
 
+/** No wait is longer. What is due later was put off while the clock was wrong. */
+const LONGEST_WAIT_MS = 1.2 * DRIVE_BACKOFF_MAX_MS
+
+export function endImpossibleWaits(): void {
+  const now = Date.now()
+  statement(
+    `UPDATE drive_uploads SET next_attempt_at = ?, updated_at = ? WHERE status = 'pending' AND next_attempt_at > ?`,
+  ).run(now, now, now + LONGEST_WAIT_MS)
+}
+
 /** What the last run or the last sign-in left under way. */
 export function requeueInterruptedDriveUploads(): number {
+  endImpossibleWaits()
   const now = Date.now()
   const { changes } = statement(
     `UPDATE drive_uploads SET status = 'pending', next_attempt_at = ?, updated_at = ? WHERE status = 'uploading'`,
@@ -191,6 +203,14 @@ export function uploadStatuses(fileNames: readonly string[]): Map<string, DriveU
 /** The file can be sent anew afterwards. */
 export function forgetEndedUpload(id: string): void {
   statement(`DELETE FROM drive_uploads WHERE id = ? AND status IN ('failed', 'done')`).run(id)
+}
+
+/** The files can be sent anew afterwards. Answers how many there were. */
+export function forgetUploadsIn(folderId: string): number {
+  const { changes } = statement(`DELETE FROM drive_uploads WHERE folder_id = ? AND status = 'done'`).run(
+    folderId,
+  )
+  return Number(changes)
 }
 
 /** Those whose file was gone when their turn came. */

@@ -4,9 +4,8 @@ import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { mimeTypeForExtension } from '#main/media/media-names.ts'
 import { abortedError, DriveError } from './drive-error.ts'
-import { aliveInDrive, fileExists, reserveFileId } from './drive-files.ts'
-import { resolveFolder } from './drive-folders.ts'
-import { forgetFolder } from './known-folders.ts'
+import { aliveInDrive, reserveFileId, stateInDrive } from './drive-files.ts'
+import { forgetLostFolder, resolveFolder } from './drive-folders.ts'
 import { replaceContent, uploadFile } from './upload-file.ts'
 import { clearReservation, storeReservation, storeUploadFolder, type QueuedUpload } from './upload-queue.ts'
 
@@ -21,7 +20,13 @@ export async function uploadRow(row: QueuedUpload, accountSub: string, signal: A
     reserved = null
   }
   if (reserved && row.changes !== row.sent_changes && (await renew(row, reserved, signal))) return reserved
-  if (reserved && (await fileExists(reserved, signal))) return reserved
+  const state = reserved && (await stateInDrive(reserved, signal))
+  if (reserved && state === 'there') return reserved
+  // What was thrown away after it had arrived is wanted again.
+  if (state === 'trashed') {
+    clearReservation(row.id)
+    reserved = null
+  }
   const path = await localFile(row.file_name)
   if (!reserved) {
     reserved = await reserveFileId(signal)
@@ -62,7 +67,9 @@ async function send(
     if (result.kind === 'created') return result.id
   } catch (error) {
     requireWanted(signal)
-    if (error instanceof DriveError && error.parentMissing) forgetFolder(accountSub, row.folder_scope)
+    if (error instanceof DriveError && error.parentMissing) {
+      forgetLostFolder({ accountSub, scopeKey: row.folder_scope, id: folderId })
+    }
     if (error instanceof DriveError && error.cls === 'permanent' && error.code === 'rejected') {
       clearReservation(row.id)
     }
@@ -70,7 +77,7 @@ async function send(
     if (!(error instanceof DriveError) || error.code === 'file_missing') await requireMediaFolder()
     throw error
   }
-  if (await fileExists(fileId, signal)) return fileId
+  if (await aliveInDrive(fileId, signal)) return fileId
   requireWanted(signal)
   clearReservation(row.id)
   throw new DriveError('transient', 'unknown', 'Reserved Drive id was already used.')

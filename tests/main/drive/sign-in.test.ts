@@ -112,7 +112,7 @@ test('a sign-in that people cancel, or whose browser can’t be opened, ends at 
   assert.deepEqual(await waiting, { ok: false, error: 'connect_cancelled', code: 'connect_cancelled' })
 
   setOpener({ open: () => Promise.reject(new Error('No browser')), reveal: async () => {} })
-  assert.deepEqual(await connectAccount({}), { ok: false, code: 'unknown' })
+  assert.deepEqual(await connectAccount({}), { ok: false, code: 'no_browser' })
   assert.equal(getDriveStatus().state, 'disconnected')
 })
 

@@ -9,10 +9,11 @@ import { getDatabase } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { disconnectDrive, retryFailedDriveUploads, setDriveFolderName } from '#main/drive/drive-connection.ts'
 import { getDriveStatus } from '#main/drive/drive-status.ts'
+import { lookAfterFolders } from '#main/drive/drive-folders.ts'
 import { renewInDrive } from '#main/drive/drive-on-demand.ts'
 import { enqueueDriveUploadForGeneratedFile } from '#main/drive/queue-files.ts'
 import { getDriveItemStatuses, syncDriveFile, verifyDriveFile } from '#main/drive/single-files.ts'
-import { countUploads, insertUpload } from '#main/drive/upload-queue.ts'
+import { countUploads, insertUpload, requeueInterruptedDriveUploads } from '#main/drive/upload-queue.ts'
 import {
   driveBackoffMs,
   driveOfflineDelayMs,
@@ -234,6 +235,57 @@ test('a folder that was thrown away is made anew for the next file', async () =>
   send('gen-2.png')
   await sent('gen-2.png')
   assert.notEqual(inDrive('gen-2.png')[0]?.parents[0], folder.id)
+})
+
+test('what lay in a folder that was thrown away is no longer in the drive, and goes up again once it is sent', async () => {
+  const names = Array.from({ length: 200 }, (_, at) => `gen-${at}.png`)
+  for (const name of names) send(name)
+  await sent(...names)
+  const statuses = () => names.map((name) => getDriveItemStatuses([name])[name])
+  const folder = google.drive.files.get(inDrive('gen-0.png')[0]?.parents[0] ?? '') ?? assert.fail()
+  folder.trashed = true
+  lookAfterFolders()
+  await until(() => countUploads().done === 0)
+  assert.ok(statuses().every((item) => item?.status === null && item.eligible))
+  assert.deepEqual(events.at(-1), { type: 'forgotten' })
+
+  for (const name of names) assert.deepEqual(syncDriveFile(name), { ok: true, status: 'pending' })
+  await sent(...names)
+  const anew = names.map((name) => inDrive(name).filter(({ parents }) => parents[0] !== folder.id).length)
+  assert.deepEqual(anew, Array(200).fill(1))
+})
+
+test('a folder whose answer gets lost is not made twice', async () => {
+  google.answerOnce('POST /drive/v3/files', (request) => {
+    google.serve(request)
+    return { hangUp: true }
+  })
+  await disconnectDrive()
+  getDatabase().exec('DELETE FROM drive_folders')
+  google.drive.files.clear()
+  await signIn()
+  send('gen-1.png')
+  await sent('gen-1.png')
+  const folders = [...google.drive.files.values()].filter(({ mimeType }) => mimeType === FOLDER_TYPE)
+  assert.deepEqual(
+    folders.map(({ id }) => id),
+    inDrive('gen-1.png')[0]?.parents,
+  )
+})
+
+test('an upload that a wrong clock has put off for years is due at the next start, and when a file is sent', async () => {
+  const putOff = () =>
+    getDatabase()
+      .prepare("UPDATE drive_uploads SET status = 'pending', next_attempt_at = ?")
+      .run(Date.now() + 400 * 24 * 3_600_000)
+  send('gen-1.png')
+  await sent('gen-1.png')
+  for (const comeBack of [requeueInterruptedDriveUploads, () => syncDriveFile('gen-1.png')]) {
+    putOff()
+    comeBack()
+    startDriveWorker()
+    await until(() => countUploads().done === 1)
+  }
 })
 
 /** What keeps everything from getting through; each answers how to end it. */
