@@ -139,6 +139,7 @@ async function slideIn(id: number): Promise<number> {
 
 // The first visit also brings the code, and the library's styles.
 await openCanvas(small.id)
+await page.getByRole('button', { name: "What's new" }).click()
 await page.getByRole('dialog', { name: "What's new" }).getByRole('button', { name: 'Close' }).click()
 await leaveCanvas()
 await openCanvas(effect.id)

@@ -91,9 +91,13 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
   assert.equal(await rows.count(), 2)
 
   await openCanvas(own.id)
+  // There is no room for it to open by itself, and it goes with its canvas.
+  await page.getByRole('button', { name: "What's new" }).click()
   const tips = page.getByRole('dialog', { name: "What's new" })
   await tips.getByText('Rubber stamp').waitFor()
-  await tips.getByRole('button', { name: 'Close' }).click()
+  await openCanvas(mockups.id)
+  await tips.waitFor({ state: 'detached' })
+  await openCanvas(own.id)
   const choose = (id: string) => page.locator(`[data-id=${id}]`).getByText('Choose a function').click()
   const missing = page.getByText('Recipe no longer available')
   await missing.waitFor()

@@ -15,7 +15,7 @@ after(close)
 await fillSampleLibrary(6)
 setSetting('tutorial.orchestration.complete', '0')
 const { page, consoleErrors } = await open()
-await page.setViewportSize({ width: 1440, height: 900 })
+await page.setViewportSize({ width: 1920, height: 1000 })
 
 const pictures = () => page.getByRole('button', { name: 'Open details' })
 const nodes = (type: string) => page.locator(`.vue-flow__node-${type}`)
@@ -41,6 +41,7 @@ test('who comes for the first time is shown around, and soon has a picture', asy
   await page.getByRole('link', { name: 'Back to list' }).click()
   const row = page.getByRole('row', { name: 'Teapots' })
   await row.locator('img').waitFor()
+  await page.setViewportSize({ width: 1440, height: 900 })
 })
 
 test('a prompt on three models asks before it spends, and goes on while nobody looks', async () => {

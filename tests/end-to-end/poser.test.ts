@@ -71,6 +71,7 @@ const isArmUp = ({ person }: ReposerData) => (person?.rot.shoulderL?.z ?? 0) > 1
 
 test('a figure in a node is posed by pulling at it, at every zoom of the canvas', async () => {
   await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
+  await page.getByRole('button', { name: "What's new" }).click()
   await page.getByRole('dialog', { name: "What's new" }).getByRole('button', { name: 'Close' }).click()
   await card.getByText('Drag any body part').waitFor()
   // The whole document is in view, and the stage as small as a stamp.

@@ -74,9 +74,10 @@ function order(modelId: string, fileNames: readonly string[], request: object) {
 function recordOf(id: string) {
   const job = studio.jobs.find((known) => known.id === id)
   if (!job || !finished.has(job)) return { id, status: 'processing', fileName: null, error: null }
-  return studio.fails(job)
-    ? { id, status: 'failed', fileName: null, error: 'It went wrong.' }
-    : { id, status: 'completed', fileName: `${id}.png`, outputFormat: 'png', aspectRatio: '1:1', error: null }
+  const settled = studio.fails(job)
+    ? { status: 'failed', fileName: null, error: 'It went wrong.' }
+    : { status: 'completed', fileName: `${id}.png`, error: null }
+  return { id, outputFormat: 'png', aspectRatio: '1:1', ...settled }
 }
 
 type Request = { modelId: string; referenceFileNames: string[]; fileName: string }

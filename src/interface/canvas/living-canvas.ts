@@ -23,6 +23,7 @@ import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import { createCanvasSaving } from './canvas-saving.ts'
 import { firstElements } from './new-elements.ts'
+import { findFreeSpot } from './rules/free-spot.ts'
 
 export type LivingCanvas = ReturnType<typeof createLivingCanvas>
 
@@ -46,9 +47,27 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
   const storedIds = new Set(known.nodes.map(({ id }) => id))
   const nodesById = computed(() => new Map(state.nodes.map((node) => [node.id, node])))
   const wiring = computed(() => wiringOf(state.edges))
-  const { saveStatus, hasUnsaved, scheduleSave, flushSave, stopSaving } = createCanvasSaving(() =>
-    bridge.updateOrchestration(stored.id, savedForm()),
-  )
+  const saving = createCanvasSaving(() => bridge.updateOrchestration(stored.id, savedForm()))
+  const { saveStatus, hasUnsaved, flushSave, stopSaving } = saving
+  let isRestored = false
+
+  function scheduleSave(): void {
+    if (!isRestored) saving.scheduleSave()
+  }
+
+  /**
+   * For what follows from elsewhere and is found again with each opening. It is saved together with the next change:
+   * looking at a document doesn't make it the newest.
+   */
+  function restore(work: () => void): void {
+    const before = isRestored
+    isRestored = true
+    try {
+      work()
+    } finally {
+      isRestored = before
+    }
+  }
 
   function savedForm() {
     return {
@@ -98,9 +117,13 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     scheduleSave()
   }
 
-  /** Gives the nodes as they live on in the document. A line whose id is there already is left out. */
+  /**
+   * Nodes come where they are wanted, or together to the nearest place where they cover nothing. Gives them as they live
+   * on in the document. A line whose id is there already is left out.
+   */
   function add(added: { nodes?: readonly CanvasNode[]; edges?: readonly CanvasEdge[] }): CanvasNode[] {
-    const newNodes = (added.nodes ?? []).map(livingNode)
+    const wanted = added.nodes ?? []
+    const newNodes = wanted.map(movedBy(findFreeSpot(state, wanted))).map(livingNode)
     const ids = new Set(state.edges.map(({ id }) => id))
     const newEdges = (added.edges ?? []).filter(({ id }) => !ids.has(id))
     if (newNodes.length > 0) state.nodes = [...state.nodes, ...newNodes]
@@ -128,6 +151,13 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     followDrag(places)
     announceNodes()
     scheduleSave()
+  }
+
+  /** Moves nodes that have grown or were moved together, until they cover no others. */
+  function settle(group: readonly CanvasNode[]): void {
+    const move = findFreeSpot(state, group)
+    if (move.x === 0 && move.y === 0) return
+    moveNodes(new Map(group.map(movedBy(move)).map(({ id, position }) => [id, position])))
   }
 
   /** For the graph, which has already moved them. Once they are let go, `scheduleSave`. */
@@ -202,9 +232,11 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     removeNodes,
     removeEdges,
     moveNodes,
+    settle,
     followDrag,
     noteSize,
     whileWorking,
+    restore,
     scheduleSave,
     flushSave,
     stopSaving,
@@ -214,6 +246,12 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
 /** Its data can't be changed in place: nobody would notice, and nobody would save it. */
 function livingNode(node: CanvasNode): CanvasNode {
   return shallowReactive({ ...node, data: Object.freeze({ ...node.data }) } as CanvasNode)
+}
+
+function movedBy(move: Position): (node: CanvasNode) => CanvasNode {
+  return (node) => {
+    return { ...node, position: { x: node.position.x + move.x, y: node.position.y + move.y } }
+  }
 }
 
 /** Nodes are read-only for everybody else. */

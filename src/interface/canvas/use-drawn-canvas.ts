@@ -98,7 +98,7 @@ function nameOf(node: CanvasNode | undefined): string {
 function drawnEdge(canvas: LivingCanvas, edge: CanvasEdge): Edge {
   return {
     ...edge,
-    type: 'smoothstep',
+    type: 'line',
     selectable: false,
     ariaLabel: lineName(canvas, edge),
     domAttributes: LINE_WORDS,

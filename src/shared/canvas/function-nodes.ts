@@ -1,8 +1,14 @@
 import { SHADER_RECIPE_IDS } from '#shared/photo-edit/shader-effects.ts'
-import { type CanvasGraph, CONTEXT_RECIPE_IDS, nodeFileNames, sourcesInto } from './canvas-graph.ts'
+import {
+  type CanvasGraph,
+  CONTEXT_RECIPE_IDS,
+  isPicture,
+  nodeFileNames,
+  sourcesInto,
+} from './canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, type NodeOf, type Size } from './canvas-nodes.ts'
 import { NODE_PORTS, type NodePort } from './node-ports.ts'
-import { DRAWN_SIZES } from './node-sizes.ts'
+import { DRAWN_SIZES, expectedPictureHeight } from './node-sizes.ts'
 
 /** An effect: it works on exactly one picture, and shows it large. */
 export function isShaderRecipeNode(node: CanvasNode | undefined): boolean {
@@ -44,7 +50,10 @@ const SHADER_SIZE: Size = { width: 768, height: 520 }
 
 /** How large a node is drawn: as measured, else about. */
 export function drawnSize(node: CanvasNode): Size {
-  return node.size ?? (isShaderRecipeNode(node) ? SHADER_SIZE : DRAWN_SIZES[node.type])
+  if (node.size) return node.size
+  if (isShaderRecipeNode(node)) return SHADER_SIZE
+  const size = DRAWN_SIZES[node.type]
+  return isPicture(node) ? { width: size.width, height: expectedPictureHeight(node) } : size
 }
 
 /** The images wired into a recipe, each once. `chained` stands where the line of a chain ends. */

@@ -23,6 +23,8 @@ test("a node keeps its model until the models are known, and an empty list isn't
 
   list.resolve([])
   await until(() => node.data.modelId === 'cheap')
+  // Looking at a document doesn't change it.
+  assert.equal(open.canvas.hasUnsaved, false)
   const before = asked
   await new Promise((resolve) => setTimeout(resolve, 50))
   assert.equal(asked, before)

@@ -30,7 +30,7 @@ const copied = (ids: string[]) => JSON.stringify(copyNodes(canvasGraph(nodes, ed
 test('copied nodes are pasted as new ones with their lines, and results as plain pictures', () => {
   const clipboard = parseNodeClipboard(copied(['s', 'p', 'o']))
   assert(clipboard)
-  const pasted = placeCopied(clipboard, { x: 10, y: 20 })
+  const pasted = placeCopied(canvasGraph([], []), clipboard, { x: 10, y: 20 })
   assert.deepEqual(
     pasted.nodes.map(({ type, position }) => [type, position.x, position.y]),
     [
@@ -49,7 +49,7 @@ test('copied nodes are pasted as new ones with their lines, and results as plain
     [[settings?.id, prompt.id]],
   )
 
-  const again = placeCopied(clipboard, null)
+  const again = placeCopied(canvasGraph([], []), clipboard, null)
   assert.deepEqual(again.nodes[0]?.position, { x: 40, y: 140 })
   assert.equal(new Set([...pasted.nodes, ...again.nodes].map(({ id }) => id)).size, 6)
 })

@@ -2,21 +2,26 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { sanitizeCanvas } from '#shared/canvas/canvas-document.ts'
 import { canvasGraph } from '#shared/canvas/canvas-graph.ts'
-import type { CanvasNode, Position } from '#shared/canvas/canvas-nodes.ts'
+import type { CanvasNode, Position, Size } from '#shared/canvas/canvas-nodes.ts'
+import { findFreeSpot } from '#interface/canvas/rules/free-spot.ts'
 import { outputGridCell, resultPlace } from '#interface/canvas/rules/result-places.ts'
 
-function place(nodes: readonly unknown[], ratio = '1:1'): Position {
-  return resultPlace(canvasGraph(sanitizeCanvas({ nodes: [...nodes], edges: [] }).nodes, []), 'prompt', ratio)
+const graphOf = (nodes: readonly CanvasNode[]) => canvasGraph(nodes, [])
+function nodeOf(type: string, { x, y }: Position, data: object = {}, size?: Size): CanvasNode {
+  const stored = { id: `${type} ${x} ${y}`, type, position: { x, y }, data }
+  return { ...sanitizeCanvas({ nodes: [stored], edges: [] }).nodes[0], size } as CanvasNode
 }
-const prompt = { id: 'prompt', type: 'prompt', position: { x: 100, y: 50 } }
+const prompt = { ...nodeOf('prompt', { x: 100, y: 50 }), id: 'prompt' }
 /** The next results of the prompt, each at its place. */
 function results(count: number, aspectRatio: string): Position[] {
-  const nodes: unknown[] = [prompt]
-  return Array.from({ length: count }, (_, index) => {
-    const position = place(nodes, aspectRatio)
+  const nodes: CanvasNode[] = [prompt]
+  return Array.from({ length: count }, () => {
+    const wanted = resultPlace(graphOf(nodes), 'prompt', aspectRatio)
     const data = { promptNodeId: 'prompt', status: 'processing', imageId: 'job', aspectRatio }
-    nodes.push({ id: `output-${index}`, type: 'output', position, data })
-    return position
+    const result = nodeOf('output', wanted, data)
+    assert.deepEqual(findFreeSpot(graphOf(nodes), [result]), { x: 0, y: 0 })
+    nodes.push(result)
+    return wanted
   })
 }
 
@@ -33,28 +38,29 @@ test('results fill a growing square beside their prompt, tall ones without lying
   ]
   assert.deepEqual(results(4, '1:1'), square)
   assert.deepEqual(results(4, '4:5'), square)
-  const [, , below] = results(4, '9:16')
+  const [, , below] = results(9, '9:16')
   assert(below && below.y - 50 > (288 * 16) / 9)
-  const [first] = results(1, '2:3')
-  const data = { promptNodeId: 'prompt', status: 'processing', imageId: 'job', aspectRatio: '2:3' }
-  const tall = [0, 320].map((x) => ({ id: `${x}`, type: 'output', position: { x: 580 + x, y: 50 }, data }))
-  const { y } = place([prompt, ...tall])
-  // A square below a tall one keeps clear of its frame too.
-  assert(first && y - first.y > 288 * 1.5 + 40, String(y))
 })
 
-test('a taken place moves a result to the nearest free one, and nowhere if all are taken', () => {
-  const other = (x: number, y: number, size?: CanvasNode['size']) => {
-    const [node] = sanitizeCanvas({
-      nodes: [{ id: `${x},${y}`, type: 'splitter', position: { x, y } }],
-      edges: [],
-    }).nodes
-    return { ...node, size } as CanvasNode
+test('what would cover a node goes to the nearest free place, a group as a whole', () => {
+  const square = { width: 100, height: 100 }
+  const taken = graphOf([
+    nodeOf('splitter', { x: 0, y: 0 }, {}, square),
+    // Its picture is still to come.
+    nodeOf('image', { x: 1000, y: 0 }, {}, { width: 288, height: 150 }),
+    nodeOf('prompt', { x: 3000, y: 0 }, {}, { width: 9000, height: 9000 }),
+  ])
+  const spot = (...places: [x: number, y: number][]) => {
+    const group = places.map(([x, y]) => nodeOf('function', { x, y }, {}, square))
+    const { x, y } = findFreeSpot(taken, group)
+    return [x + 0, y + 0]
   }
-  const [source] = sanitizeCanvas({ nodes: [prompt], edges: [] }).nodes
-  assert(source)
-  const near = canvasGraph([source, other(580 + 280, 50)], [])
-  assert.deepEqual(resultPlace(near, 'prompt', '1:1'), { x: 540, y: 50 - 40 })
-  const wall = canvasGraph([source, other(-3000, -3000, { width: 9000, height: 9000 })], [])
-  assert.deepEqual(resultPlace(wall, 'prompt', '1:1'), { x: 580, y: 50 })
+  assert.deepEqual(spot([100, 0]), [0, 0])
+  assert.deepEqual(spot([70, 10]), [80, 0])
+  assert.deepEqual(spot([10, 40]), [0, 120])
+  assert.deepEqual(spot([1100, 200]), [0, 160])
+  // To the right, where one alone would go, the other one would lie on the node.
+  assert.deepEqual(spot([60, 0]), [80, 0])
+  assert.deepEqual(spot([-110, 0], [60, 0]), [0, -160])
+  assert.deepEqual(spot([3100, 4000]), [-240, 0])
 })

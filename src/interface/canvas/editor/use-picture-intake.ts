@@ -1,11 +1,12 @@
 import { useEventListener } from '@vueuse/core'
 import { newNodeData, type Position } from '#shared/canvas/canvas-nodes.ts'
-import { PLACING_SIZES } from '#shared/canvas/node-sizes.ts'
+import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import { isTypedInto } from '#interface/base/text-field.ts'
 import { acceptsImageDrop, imageFilesFrom, readImageDragName } from '#interface/media/image-drag.ts'
 import { pastedImageFiles } from '#interface/media/pasted-images.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { newEdge, newNode } from '../new-elements.ts'
+import { underInputs } from '../nodes/added-inputs.ts'
 import { uploadToNode } from '../nodes/node-uploads.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { useAddedNodes } from './use-added-nodes.ts'
@@ -63,9 +64,11 @@ export function usePictureIntake() {
 
   /** To its left, each a step further down than the one before. */
   function besidePrompt(id: string): Position {
-    const { x, y } = canvas.node(id)!.position
+    const prompt = canvas.node(id)!
+    const { x, y } = prompt.position
     const shift = STAIR * canvas.edgesInto(id, 'image-in').length
-    return { x: x - PLACING_SIZES.image.width - GAP - shift, y: y + shift }
+    const place = { x: x - DRAWN_SIZES.image.width - GAP - shift, y: y + shift }
+    return underInputs(canvas, prompt, { ...place, ...DRAWN_SIZES.image })
   }
 
   return { welcomeDrop, takeDrop }

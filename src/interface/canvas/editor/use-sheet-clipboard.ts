@@ -49,7 +49,7 @@ export function useSheetClipboard(): void {
       if (!copied) return
       event.preventDefault()
       const anchor = pointer && isOverSheet(pointer) ? graph.screenToFlowCoordinate(pointer) : null
-      addSelected(placeCopied(copied, anchor))
+      addSelected(placeCopied(canvas, copied, anchor))
     },
     { capture: true },
   )

@@ -1,13 +1,15 @@
 import { getTransformForBounds, useVueFlow } from '@vue-flow/core'
-import { useEventListener } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { drawnSize } from '#shared/canvas/function-nodes.ts'
 import type { Size } from '#shared/canvas/canvas-nodes.ts'
 import { useCanvas } from '../use-canvas.ts'
+import { useSheetMoves } from './use-sheet-moves.ts'
 
 export const MIN_ZOOM = 0.2
 export const MAX_ZOOM = 4
 /** Larger documents open where the user has begun them. */
 const MAX_FITTED_NODES = 24
+const OPENING_MS = 3000
 /** A turn of a mouse's wheel is a large leap, that of two fingers a small one. */
 const MAX_WHEEL_STEP = 12
 const WHEEL_SPEED = 0.02
@@ -16,6 +18,7 @@ const WHEEL_SPEED = 0.02
 export function useSheetView() {
   const canvas = useCanvas()
   const graph = useVueFlow()
+  const { isSeen } = useSheetMoves()
 
   // In a text field too, which keeps the wheel to itself. The browser would zoom the whole window.
   useEventListener(
@@ -53,13 +56,25 @@ export function useSheetView() {
     graph.panBy({ x: -scrollLeft, y: -scrollTop })
   }
 
+  /** How large cards and pictures are is known only once they are there: until somebody does something, all stay in sight. */
+  let isOpening = canvas.nodes.length <= MAX_FITTED_NODES
+  useTimeoutFn(() => (isOpening = false), OPENING_MS)
+  useEventListener(window, ['pointerdown', 'keydown', 'wheel'], () => (isOpening = false), {
+    capture: true,
+    passive: true,
+  })
+  graph.onNodesChange((changes) => {
+    if (!isOpening || changes.every(({ type }) => type !== 'dimensions')) return
+    if (!canvas.nodes.every(isSeen)) void graph.setViewport(firstView(graph.dimensions.value))
+  })
+
   /** Small documents are seen whole. */
   function firstView({ width, height }: Size) {
     const boxes = canvas.nodes.map((node) => ({ ...node.position, ...drawnSize(node) }))
-    const isSeen = boxes.some(
+    const isBegunHere = boxes.some(
       (box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0,
     )
-    if (boxes.length > MAX_FITTED_NODES && isSeen) return { x: 0, y: 0, zoom: 1 }
+    if (boxes.length > MAX_FITTED_NODES && isBegunHere) return { x: 0, y: 0, zoom: 1 }
     const left = Math.min(...boxes.map((box) => box.x))
     const top = Math.min(...boxes.map((box) => box.y))
     const right = Math.max(...boxes.map((box) => box.x + box.width))

@@ -1,10 +1,11 @@
-import { isPicture, splitterKind } from '#shared/canvas/canvas-graph.ts'
+import { sourcesInto, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, newNodeData, type Position, type Size } from '#shared/canvas/canvas-nodes.ts'
 import { drawnSize, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { NodePort } from '#shared/canvas/node-ports.ts'
-import { COPYING_SIZES, DRAWN_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge, newNode } from '../new-elements.ts'
+import { type Box, boxOf } from '../rules/free-spot.ts'
 
 /** Lines need room beside the nodes that they join. */
 const LINE_ROOM = 64
@@ -49,24 +50,23 @@ function addSettings(
   return settings.id
 }
 
-/** To the left of the port, under whatever stands there. */
+/** To the left of the port. */
 function inputPlace(canvas: LivingCanvas, target: CanvasNode, port: NodePort, size: Size): Position {
   const x = target.position.x - size.width - LINE_ROOM
-  const alongTarget = (port.offset / 100) * nodeSize(target, COPYING_SIZES).height
-  let y = target.position.y + Math.max(0, alongTarget - RISE)
-  const taken = canvas.nodes.map((node) => ({ ...node.position, ...roomOf(node) }))
-  for (;;) {
-    const inTheWay = taken.find(
-      (box) =>
-        box.x < x + size.width && x < box.x + box.width && box.y < y + size.height && y < box.y + box.height,
-    )
-    if (!inTheWay) return { x, y }
-    y = inTheWay.y + inTheWay.height + GAP
-  }
+  const alongTarget = (port.offset / 100) * drawnSize(target).height
+  const y = target.position.y + Math.max(0, alongTarget - RISE)
+  return underInputs(canvas, target, { x, y, ...size })
 }
 
-/** Pictures are still to come into an empty node. */
-function roomOf(node: CanvasNode): Size {
-  const size = drawnSize(node)
-  return isPicture(node) ? { ...size, height: Math.max(size.height, DRAWN_SIZES.image.height) } : size
+/** Inputs stand in a column: where one covered the place, it is below. */
+export function underInputs(
+  canvas: LivingCanvas,
+  target: CanvasNode,
+  { x, y, width, height }: Box,
+): Position {
+  const inTheWay = sourcesInto(canvas, target.id)
+    .map(boxOf)
+    .find((box) => box.x < x + width && x < box.x + box.width && box.y < y + height && y < box.y + box.height)
+  if (!inTheWay) return { x, y }
+  return underInputs(canvas, target, { x, y: inTheWay.y + inTheWay.height + GAP, width, height })
 }

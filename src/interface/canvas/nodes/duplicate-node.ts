@@ -4,13 +4,13 @@ import {
   type CanvasNodeType,
   stripTransientNodeData,
 } from '#shared/canvas/canvas-nodes.ts'
-import { COPYING_SIZES, nodeSize } from '#shared/canvas/node-sizes.ts'
+import { drawnSize } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge, newNode } from '../new-elements.ts'
 
 const GAP = 20
 
-/** A copy below the node, in the same splitters. Other lines aren't copied. Gives its id. */
+/** A copy is wanted below the node, in the same splitters. Other lines aren't copied. Gives its id. */
 export function duplicateNode<Type extends CanvasNodeType>(
   canvas: LivingCanvas,
   id: string,
@@ -19,9 +19,9 @@ export function duplicateNode<Type extends CanvasNodeType>(
 ): string | null {
   const node = canvas.node(id)
   if (!node) return null
-  const { x, y } = node.position
-  const place = { x, y: y + nodeSize(node, COPYING_SIZES).height + GAP }
-  const copy = newNode(type, place, stripTransientNodeData(data) as CanvasNodeData[Type])
+  const size = drawnSize(node)
+  const place = { x: node.position.x, y: node.position.y + size.height + GAP }
+  const copy = { ...newNode(type, place, stripTransientNodeData(data) as CanvasNodeData[Type]), size }
   const edges = canvas
     .edgesFrom(id)
     .filter(({ target }) => canvas.node(target)?.type === 'splitter')

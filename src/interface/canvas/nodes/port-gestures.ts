@@ -19,6 +19,7 @@ interface PortGestures {
   noteDrawn: (place: PortPlace) => void
 }
 
+const PATIENCE_MS = 1000
 const PORT_GESTURES_KEY: InjectionKey<PortGestures> = Symbol('port gestures')
 
 /** One for all ports of a graph: its own handles would be half of what a node costs. */
@@ -39,15 +40,14 @@ export function providePortGestures(graph: VueFlowStore): void {
       await nextTick()
       const find = () =>
         graph.vueFlowRef.value?.querySelector<HTMLElement>(`.vue-flow__node[data-id="${id}"]`)
-      const node = graph.findNode(id)
-      // Only nodes in view are on the page.
-      if (!find() && node) {
-        const { position, dimensions } = node
-        const [x, y] = [position.x + dimensions.width / 2, position.y + dimensions.height / 2]
-        await graph.setCenter(x, y, { zoom: graph.viewport.value.zoom })
-        await nextTick()
-      }
-      find()?.focus()
+      // Only nodes in view are on the page, and the sheet is on its way to this one.
+      const endsAt = performance.now() + PATIENCE_MS
+      const isThere = () => find() || performance.now() > endsAt
+      await new Promise<void>((resolve) => {
+        const look = () => (isThere() ? resolve() : requestAnimationFrame(look))
+        look()
+      })
+      find()?.focus({ preventScroll: true })
     },
     noteDrawn({ nodeId, portId }) {
       const known = graph.findNode(nodeId)?.handleBounds[portKind(portId)]

@@ -35,9 +35,11 @@ export function keepRecipesInStep(canvas: LivingCanvas): void {
 }
 
 function followNode(canvas: LivingCanvas, node: NodeOf<'function'>): void {
-  endCutShortAnalysis(canvas, node)
-  watchEffect(() => followRecipe(canvas, node))
-  watchEffect(() => followMockupPicture(canvas, node))
+  canvas.restore(() => {
+    endCutShortAnalysis(canvas, node)
+    watchEffect(() => canvas.restore(() => followRecipe(canvas, node)))
+    watchEffect(() => followMockupPicture(canvas, node))
+  })
   // What came along another line is no input any more.
   watch(
     () => chainSource(canvas, node),
@@ -52,7 +54,7 @@ function followRecipe(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   void gatherRunModels(recipe, canvas.models)
   const { id } = runModelFor(recipe, node, canvas.models)
   const { inputMode, chainable } = recipe
-  // A model that holds for a moment only would be a change that opening the document makes, and saves.
+  // Until the list of models has come, a node keeps the one that it had.
   const isNews = id !== null && isRunModelCertain(recipe)
   canvas.updateNodeData(node, { inputMode, chainable, ...(isNews && { modelId: id }) })
 }

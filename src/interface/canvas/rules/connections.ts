@@ -1,8 +1,7 @@
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import { type CanvasGraph, isPicture, shownFileNames, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
-import { feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
-import { nodeSize, PLACING_SIZES } from '#shared/canvas/node-sizes.ts'
+import { drawnSize, feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 
 /** A line that the user draws. */
@@ -163,5 +162,5 @@ function pictureSource(node: CanvasNode): 'upload' | 'gallery' | null {
 }
 
 function boxOf(node: CanvasNode) {
-  return { ...node.position, ...nodeSize(node, PLACING_SIZES) }
+  return { ...node.position, ...drawnSize(node) }
 }

@@ -63,6 +63,7 @@ export function parseNodeClipboard(text: string): NodeClipboard | null {
 
 /** New nodes whose upper left corner lies at the anchor; without one, a little beside the copied ones. */
 export function placeCopied(
+  graph: CanvasGraph,
   { nodes, edges }: NodeClipboard,
   anchor: Position | null,
 ): { nodes: CanvasNode[]; edges: CanvasEdge[] } {
@@ -70,7 +71,7 @@ export function placeCopied(
   const top = Math.min(...nodes.map(({ y }) => y))
   const { x, y } = anchor ?? { x: left + 40, y: top + 40 }
   const ids = new Map(nodes.map(({ id }) => [id, `node-${crypto.randomUUID()}`]))
-  return sanitizeCanvas({
+  const copies = sanitizeCanvas({
     nodes: nodes.map((node) => {
       const position = { x: x + node.x - left, y: y + node.y - top }
       return { ...node, id: ids.get(node.id), position }
@@ -79,6 +80,9 @@ export function placeCopied(
       drawnEdge({ ...edge, source: ids.get(edge.source)!, target: ids.get(edge.target)! }),
     ),
   })
+  // They need as much room as those that they were copied from, where these are still there.
+  const sizes = new Map(nodes.map(({ id }) => [ids.get(id), graph.node(id)?.size]))
+  return { ...copies, nodes: copies.nodes.map((node) => ({ ...node, size: sizes.get(node.id) })) }
 }
 
 function copiedData(data: object): object {

@@ -65,7 +65,8 @@ export async function forgetLostArrivals(canvas: LivingCanvas): Promise<void> {
     const arrived = node.type === 'function' && node.data.chainedRef
     if (!arrived) continue
     const answer = await bridge.mediaFileExists(arrived).catch(() => null)
-    if (answer?.exists === false) canvas.updateNodeData(node, { chainedRef: null })
+    if (answer?.exists !== false) continue
+    canvas.restore(() => canvas.updateNodeData(node, { chainedRef: null }))
   }
 }
 

@@ -1,0 +1,89 @@
+import { type CanvasGraph, isPicture, isPictureComing, shownFileNames } from '#shared/canvas/canvas-graph.ts'
+import type { CanvasNode, Position, Size } from '#shared/canvas/canvas-nodes.ts'
+import { drawnSize } from '#shared/canvas/function-nodes.ts'
+import { expectedPictureHeight } from '#shared/canvas/node-sizes.ts'
+
+export type Box = Position & Size
+
+const STEP = 40
+/** Further away than anybody would look. */
+const MAX_RINGS = 250
+/** Around whatever had to make way. */
+const AIR = 24
+
+/**
+ * How far nodes that belong together move so that they cover none of the others: not at all where they are free, else
+ * to the nearest free place around. The others stay where they are.
+ */
+export function findFreeSpot(graph: Pick<CanvasGraph, 'nodes'>, group: readonly CanvasNode[]): Position {
+  if (!coversOthers(graph, group)) return { x: 0, y: 0 }
+  const blocked = blockedShifts(graph, group, AIR)
+  let last = blocked[0]
+  const isFree = ([x, y]: readonly [number, number]) => {
+    // What was in the way a step before mostly still is.
+    if (last && isInside(last, x, y)) return false
+    last = blocked.find((shifts) => isInside(shifts, x, y))
+    return !last
+  }
+  for (let ring = 1; ring <= MAX_RINGS; ring += 1) {
+    const free = ringShifts(ring).find(isFree)
+    if (free) return { x: free[0], y: free[1] }
+  }
+  return { x: 0, y: 0 }
+}
+
+export function coversOthers(graph: Pick<CanvasGraph, 'nodes'>, group: readonly CanvasNode[]): boolean {
+  return blockedShifts(graph, group, 0).some((shifts) => isInside(shifts, 0, 0))
+}
+
+/** The place of a node, with the room that it takes once its picture is there. */
+export function boxOf(node: CanvasNode): Box {
+  const size = drawnSize(node)
+  const isWaiting = isPicture(node) && (isPictureComing(node) || shownFileNames(node).length === 0)
+  const height = isWaiting ? Math.max(size.height, expectedPictureHeight(node)) : size.height
+  return { ...node.position, width: size.width, height }
+}
+
+interface Shifts {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+/** For each node of the group and each other one, the moves that would lay one on the other. */
+function blockedShifts(
+  { nodes }: Pick<CanvasGraph, 'nodes'>,
+  group: readonly CanvasNode[],
+  air: number,
+): Shifts[] {
+  const own = new Set(group.map(({ id }) => id))
+  const taken = nodes.filter(({ id }) => !own.has(id)).map(boxOf)
+  return group.map(boxOf).flatMap((box) =>
+    taken.map((other) => ({
+      left: other.x - box.x - box.width - air,
+      right: other.x + other.width - box.x + air,
+      top: other.y - box.y - box.height - air,
+      bottom: other.y + other.height - box.y + air,
+    })),
+  )
+}
+
+function isInside({ left, right, top, bottom }: Shifts, x: number, y: number): boolean {
+  return x > left && x < right && y > top && y < bottom
+}
+
+/** Straight moves first, then more and more aslant; of equally long ones that to the left. */
+function ringShifts(ring: number): [x: number, y: number][] {
+  const far = ring * STEP
+  return Array.from({ length: ring + 1 }, (_, index) => index * STEP).flatMap((aside): [number, number][] => [
+    [-far, -aside],
+    [-far, aside],
+    [-aside, -far],
+    [-aside, far],
+    [aside, -far],
+    [aside, far],
+    [far, -aside],
+    [far, aside],
+  ])
+}

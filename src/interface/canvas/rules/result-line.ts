@@ -1,0 +1,52 @@
+import type { Position } from '#shared/canvas/canvas-nodes.ts'
+import { resultColumn } from './result-places.ts'
+
+interface Ends {
+  source: Position
+  /** The result's upper left corner. */
+  target: Position
+  /** Where the line begins and ends. */
+  from: Position
+  to: Position
+}
+
+const TURN = 48
+const ABOVE_ROW = 9
+const BEFORE_COLUMN = 16
+const RADIUS = 5
+
+/**
+ * The way to a result that has others before it: between the rows, or it would go in behind the first picture and come
+ * out before the next. Null for all that can be reached directly.
+ */
+export function lineAroundResults({ source, target, from, to }: Ends): string | null {
+  if (resultColumn(source, target) < 1) return null
+  const [turn, above, before] = [from.x + TURN, target.y - ABOVE_ROW, to.x - BEFORE_COLUMN]
+  return roundedLine([
+    from,
+    { x: turn, y: from.y },
+    { x: turn, y: above },
+    { x: before, y: above },
+    { x: before, y: to.y },
+    to,
+  ])
+}
+
+function roundedLine(points: readonly Position[]): string {
+  return points
+    .map((corner, index) => {
+      const [before, after] = [points[index - 1], points[index + 1]]
+      if (!before) return `M${corner.x} ${corner.y}`
+      if (!after) return `L${corner.x} ${corner.y}`
+      const [start, end] = [towards(corner, before), towards(corner, after)]
+      return `L${start.x} ${start.y}Q${corner.x} ${corner.y} ${end.x} ${end.y}`
+    })
+    .join('')
+}
+
+/** A little way along a straight piece, never beyond its middle. */
+function towards(from: Position, to: Position): Position {
+  const length = Math.hypot(to.x - from.x, to.y - from.y)
+  const share = length > 0 ? Math.min(RADIUS, length / 2) / length : 0
+  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
+}
