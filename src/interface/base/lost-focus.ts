@@ -1,4 +1,6 @@
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable="true"]'
+/** A dialog in which it is lost takes it as a whole. */
+const NOWHERE = 'body, [role="dialog"]'
 
 /** Where the focus was in the page, in a dialog or in a menu. */
 interface Place {
@@ -21,7 +23,8 @@ export function findLostFocus(): void {
   window.addEventListener('keydown', () => (pointerWasLast = false), on)
 
   window.addEventListener('focusin', ({ target }) => {
-    const sheet = target instanceof Element && target.closest('body > *')
+    if (!(target instanceof Element) || target.matches(NOWHERE)) return
+    const sheet = target.closest('body > *')
     if (!sheet) return
     for (const known of places.keys()) if (!known.isConnected) places.delete(known)
     places.delete(sheet)
@@ -31,8 +34,8 @@ export function findLostFocus(): void {
     if (relatedTarget || pointerWasLast || document.activeElement === target) return
     // It is told before the element goes, and before what comes instead is there.
     queueMicrotask(() => {
-      if (document.activeElement !== document.body || (target instanceof Element && canTakeFocus(target)))
-        return
+      if (!document.activeElement?.matches(NOWHERE)) return
+      if (target instanceof Element && canTakeFocus(target)) return
       for (const place of [...places.values()].toReversed()) {
         const next = canTakeFocus(place.element) ? place.element : neighbourOf(place)
         if (next instanceof HTMLElement) return next.focus()
