@@ -12,14 +12,16 @@ export interface CanvasMaterial {
 
 interface Drawing {
   title: string
-  runs: number
   nodes: ReturnType<typeof node>[]
   edges: CanvasEdge[]
-  /** What the first picture goes into, and where that stands. */
-  next: { recipeId: string; place: Place }
+  /** What the picture of the node "prompt" goes into, and where that stands. */
+  next?: { recipeId: string; place: Place }
 }
 
-/** Two canvases with what their prompts have made, each with a next step that is still to be run. */
+/**
+ * Canvases with what their prompts have made, and with steps that are still to be run. A canvas opens as a whole, so
+ * each is small enough to be read then.
+ */
 export async function makeCanvases(bridge: AppBridge, material: CanvasMaterial): Promise<void> {
   const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
   const { newEdge, newNode } = await import('#interface/canvas/new-elements.ts')
@@ -31,15 +33,19 @@ export async function makeCanvases(bridge: AppBridge, material: CanvasMaterial):
     prompt: 'Redraw the reference in black ink on white paper, and leave one colour in it.',
     modelId: (models.ok && models.models[0]?.id) || '',
   })
-  for (const { title, runs, nodes, edges, next } of [inTheMorning(material), anAfternoon(material)]) {
-    const stored = await bridge.createOrchestration({ title, nodes, edges, globals: { numberOfRuns: runs } })
+  const drawings = [aDance(), aLighthouse(), inTheMorning(material), anAfternoon(material)]
+  for (const { title, nodes, edges, next } of drawings) {
+    const stored = await bridge.createOrchestration({ title, nodes, edges })
     if (!stored.ok) throw new Error(stored.error)
     const canvas = createLivingCanvas(stored.orchestration, models.ok ? models.models : [])
+    if (!canvas.node('prompt')) continue
     const [first] = await runPrompt(canvas, 'prompt')
     if (!first?.fileName) throw new Error(`${title}: ${first?.error ?? 'no picture came'}`)
-    const [x, y] = next.place
-    const step = newNode('function', { x, y }, newNodeData.function(next.recipeId))
-    canvas.add({ nodes: [step], edges: [newEdge(first.outputNodeId, 'image-out', step.id, 'image-in')] })
+    if (next) {
+      const [x, y] = next.place
+      const step = newNode('function', { x, y }, newNodeData.function(next.recipeId))
+      canvas.add({ nodes: [step], edges: [newEdge(first.outputNodeId, 'image-out', step.id, 'image-in')] })
+    }
     await canvas.flushSave()
   }
 }
@@ -47,33 +53,47 @@ export async function makeCanvases(bridge: AppBridge, material: CanvasMaterial):
 function anAfternoon({ styleId, characterId }: CanvasMaterial): Drawing {
   return {
     title: 'An afternoon with Mara',
-    runs: 2,
     nodes: [
       node('style', 'function', [0, 0], { recipeId: CONTEXT_RECIPES.style, styleId }),
       node('mara', 'function', [0, 250], { recipeId: CONTEXT_RECIPES.character, characterId }),
-      node('pose', 'function', [0, 565], { recipeId: CONTEXT_RECIPES.pose }),
       prompt('prompt', [480, 120], 'Mara reads a book on a green armchair by the window'),
-      prompt('dance', [480, 690], 'A dancer on the beach at sunset'),
     ],
     edges: [
       line('style', 'function-out', 'prompt', 'image-in'),
       line('mara', 'function-out', 'prompt', 'image-in'),
-      line('pose', 'function-out', 'dance', 'image-in'),
     ],
-    next: { recipeId: 'bw-line-art', place: [1664, 120] },
   }
 }
 
 function inTheMorning({ brandId }: CanvasMaterial): Drawing {
   return {
     title: 'Bread at six in the morning',
-    runs: 1,
     nodes: [
-      node('brand', 'function', [0, 120], { recipeId: CONTEXT_RECIPES.brand, brandId }),
-      prompt('prompt', [480, 120], 'A loaf of bread on the counter at six in the morning'),
+      node('brand', 'function', [0, 0], { recipeId: CONTEXT_RECIPES.brand, brandId }),
+      prompt('prompt', [480, 0], 'A loaf of bread on the counter at six in the morning'),
     ],
     edges: [line('brand', 'function-out', 'prompt', 'image-in')],
-    next: { recipeId: 'bundled-dither', place: [1344, 0] },
+  }
+}
+
+function aLighthouse(): Drawing {
+  return {
+    title: 'A lighthouse in ink',
+    nodes: [prompt('prompt', [0, 0], 'A lighthouse on a rock, and a small boat')],
+    edges: [],
+    next: { recipeId: 'bw-line-art', place: [864, 0] },
+  }
+}
+
+/** Still to be run: only a window can draw the figure. */
+function aDance(): Drawing {
+  return {
+    title: 'A dance on the beach',
+    nodes: [
+      node('pose', 'function', [0, 0], { recipeId: CONTEXT_RECIPES.pose }),
+      prompt('dance', [480, 120], 'A dancer on the beach at sunset'),
+    ],
+    edges: [line('pose', 'function-out', 'dance', 'image-in')],
   }
 }
 

@@ -61,6 +61,8 @@ export async function buildBrand(
   const { bridge } = openBridge()
   const { id } = createBrand({
     ...brief,
+    // Only the sources break their lines.
+    companyDescription: brief.companyDescription.replaceAll('\n', ' '),
     illustrationLevel,
     referenceFileNames: await addPhotos(photos),
     productFileNames: await addPhotos(products),

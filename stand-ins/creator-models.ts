@@ -4,50 +4,85 @@ import { seeded } from './seeded.ts'
 export function replyAsCastingDirector(user: string): string {
   const { form, refine } = JSON.parse(user) as { form: Record<string, string>; refine: string }
   if (refine) {
-    const key = /hair|włos/i.test(refine) ? 'hair' : /shoe|boot|but/i.test(refine) ? 'shoes' : 'top'
+    const key = REFINED.find(([words]) => words.test(refine))?.[1] ?? 'top'
     return JSON.stringify({ fields: { [key]: refine }, summary: 'narrow scar through the left eyebrow' })
   }
-  const person = seeded(user).pick(PEOPLE)
+  const person = personFor(Object.values(form).join(' ')) ?? seeded(user).pick(PEOPLE)
   const fields = Object.fromEntries(
     Object.entries(form).map(([key, typed]) => [key, typed || person[key] || '']),
   )
   return JSON.stringify({ fields, summary: person['marks'] })
 }
 
-const PEOPLE: Record<string, string>[] = [
-  {
-    face: 'a calm woman with a narrow face',
-    age: 'early forties',
-    hair: 'black, chin-length, slightly wavy, parted on the left',
-    eyes: 'dark brown, a little deep-set',
-    skin: 'light olive with faint freckles',
-    nose: 'straight and narrow',
-    mouth: 'wide, with thin lips',
-    brows: 'straight and dense',
-    jaw: 'soft and narrow',
-    marks: 'a small scar through the left eyebrow',
-    build: 'slender, of medium height',
-    top: 'a navy wool jumper',
-    bottom: 'straight grey trousers',
-    shoes: 'plain white trainers',
-  },
-  {
-    face: 'a friendly man with a round face',
-    age: 'late twenties',
-    hair: 'copper red, short at the sides, curly on top',
-    eyes: 'grey green',
-    skin: 'fair with many freckles',
-    nose: 'short and slightly upturned',
-    mouth: 'full lower lip',
-    brows: 'light and thin',
-    jaw: 'square, with a short beard',
-    marks: 'a gap between the front teeth',
-    build: 'sturdy and tall',
-    top: 'an ochre canvas jacket',
-    bottom: 'dark jeans',
-    shoes: 'brown leather boots',
-  },
+const BEARD = /beard|brod[aąęoy]|zarost/i
+const REFINED: readonly (readonly [words: RegExp, key: string])[] = [
+  [BEARD, 'jaw'],
+  [/hair|włos/i, 'hair'],
+  [/shoe|boot|but/i, 'shoes'],
 ]
+
+/** Whoever is described in free words comes as they are described. */
+function personFor(wish: string): Record<string, string> | null {
+  const isWoman = /woman|girl|\b(?:she|her)\b|kobiet|dziewczyn|\bpani\b/i.test(wish)
+  const isMan = /\b\w*m[ae]n\b|\b(?:boy|he|his)\b|mężczyzn|chłop|\bpan\b/i.test(wish) || BEARD.test(wish)
+  if (!isWoman && !isMan) return null
+  const [
+    ,
+    color = /sixties|seventies|eighties|old |sześćdzies|siedemdzies|starsz/i.test(wish) ? 'grey' : '',
+  ] = /(\p{L}+) (?:\p{L}+ )?(?:hair|beard|brod|włos)/iu.exec(wish) ?? []
+  return {
+    ...(isWoman ? WOMAN : MAN),
+    ...(HAIR_COLORS.some(([words]) => words.test(color)) && { hair: `${color}, short` }),
+    ...(BEARD.test(wish) && { jaw: `hidden by a full ${color} beard` }),
+  }
+}
+
+const WOMAN: Record<string, string> = {
+  face: 'a calm woman with a narrow face',
+  age: 'early forties',
+  hair: 'black, chin-length, slightly wavy, parted on the left',
+  eyes: 'dark brown, a little deep-set',
+  skin: 'light olive with faint freckles',
+  nose: 'straight and narrow',
+  mouth: 'wide, with thin lips',
+  brows: 'straight and dense',
+  jaw: 'soft and narrow',
+  marks: 'a small scar through the left eyebrow',
+  build: 'slender, of medium height',
+  top: 'a navy wool jumper',
+  bottom: 'straight grey trousers',
+  shoes: 'plain white trainers',
+}
+
+const MAN: Record<string, string> = {
+  face: 'a friendly man with a round face',
+  age: 'late twenties',
+  hair: 'copper red, short at the sides, curly on top',
+  eyes: 'grey green',
+  skin: 'fair with many freckles',
+  nose: 'short and slightly upturned',
+  mouth: 'full lower lip',
+  brows: 'light and thin',
+  jaw: 'square, with a short beard',
+  marks: 'a gap between the front teeth',
+  build: 'sturdy and tall',
+  top: 'an ochre canvas jacket',
+  bottom: 'dark jeans',
+  shoes: 'brown leather boots',
+}
+
+const PEOPLE = [WOMAN, MAN]
+
+const HAIR_COLORS: readonly (readonly [words: RegExp, color: string])[] = [
+  [/gr[ae]y|white|silver|siw|biał/i, '#b4b4b0'],
+  [/red|copper|rud/i, '#a5532c'],
+  [/blond|jasn/i, '#d6b36a'],
+  [/brown|chestnut|brąz|kasztan/i, '#6b4630'],
+]
+
+function hairColor(text: string): string {
+  return HAIR_COLORS.find(([words]) => words.test(text))?.[1] ?? '#2b2320'
+}
 
 /** The same images always have the same style. */
 export function replyAsStyleAnalyst(_user: string, system: string, images: readonly string[]): string {
@@ -155,10 +190,12 @@ export function drawCharacterSheet(
   prompt: string,
   { width, height }: { width: number; height: number },
 ): string {
-  const { hair, top = 'navy', skin = '' } = readFields(prompt)
+  const { hair = '', jaw = '', top = 'navy', skin = '' } = readFields(prompt)
   const isBody = prompt.startsWith('Create a photographic full-body')
   const colors = {
-    hair: /red|copper|rud/i.test(hair ?? '') ? '#a5532c' : /blond/i.test(hair ?? '') ? '#d6b36a' : '#2b2320',
+    hair: hairColor(hair),
+    // A beard whose colour isn't told has that of the hair.
+    beard: BEARD.test(jaw) ? hairColor(`${jaw} ${hair}`) : null,
     skin: /olive|brown|dark/i.test(skin) ? '#d3a27c' : '#f0cdb2',
     top: /ochre|yellow/i.test(top) ? '#c08a35' : /red|czerw/i.test(top) ? '#b5352f' : '#2c3e5c',
   }
@@ -176,12 +213,16 @@ function readFields(prompt: string): Record<string, string> {
 }
 
 function drawPerson(
-  colors: { hair: string; skin: string; top: string },
+  colors: { hair: string; beard: string | null; skin: string; top: string },
   view: number,
   isBody: boolean,
 ): string {
   const look = view * 7
   const fromBehind = isBody && view === 2
+  const beard =
+    colors.beard && !fromBehind
+      ? `<path d="M-25 2q-3 38 25 42q28-4 25-42q-5 9-${25 - look} 8q-${25 + look} 1-25-8z" fill="${colors.beard}"/>`
+      : ''
   const face = fromBehind
     ? ''
     : `<circle cx="${look - 8}" cy="-2" r="2.6" fill="#2a2320"/>${view === 2 ? '' : `<circle cx="${look + 8}" cy="-2" r="2.6" fill="#2a2320"/>`}<path d="M${look - 7} 14q7 5 14 0" stroke="#9c4b42" stroke-width="2.4" fill="none"/>`
@@ -189,5 +230,5 @@ function drawPerson(
     ? '<path d="M-20 120h18v90h-16zM2 120h18l-2 90h-16z" fill="#565a60"/><path d="M-24 208h24v10h-24zM0 208h24v10h-24z" fill="#f2f2f0"/>'
     : ''
   return `${legs}<path d="M-40 130q0-82 26-90h28q26 8 26 90z" fill="${colors.top}"/><path d="M-9 22h18v26h-18z" fill="${colors.skin}"/>
-    <ellipse rx="25" ry="31" fill="${fromBehind ? colors.hair : colors.skin}"/><path d="M-28 6c-6-50 62-52 56 0-4-20-14-26-28-26s-24 6-28 26z" fill="${colors.hair}"/>${face}`
+    <ellipse rx="25" ry="31" fill="${fromBehind ? colors.hair : colors.skin}"/><path d="M-28 6c-6-50 62-52 56 0-4-20-14-26-28-26s-24 6-28 26z" fill="${colors.hair}"/>${beard}${face}`
 }
