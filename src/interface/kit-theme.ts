@@ -1,6 +1,9 @@
 /** In the dark theme a shadow hardly shows, so what floats is a little lighter than the page. */
 const FLOATING = 'dark:bg-floating'
 
+/** What lies on a grey ground and has been chosen. */
+const RAISED = 'bg-default shadow-xs dark:bg-accented'
+
 /** How the control kit looks and moves throughout the studio; read at build time by `vite.config.ts`. */
 export const kitTheme = {
   colors: { primary: 'indigo', neutral: 'slate' },
@@ -41,6 +44,19 @@ export const kitTheme = {
   },
   alert: { slots: { description: 'opacity-100' } },
   card: { slots: { header: 'sm:px-5', body: 'sm:p-5', footer: 'sm:px-5' } },
+  tabs: {
+    compoundVariants: [
+      // Indigo is kept for what moves things forward: the chosen one is only a raised piece.
+      {
+        color: 'primary',
+        variant: 'pill',
+        class: {
+          indicator: RAISED,
+          trigger: 'data-[state=active]:text-highlighted',
+        },
+      },
+    ],
+  },
   table: {
     slots: {
       th: 'px-3 py-2.5 text-xs font-medium text-muted first:ps-5 last:pe-5',

@@ -1,2 +1,5 @@
+const isMac = /mac/i.test(navigator.platform)
+
 /** As this system's keyboard has them. */
-export const PASTE_KEYS = /mac/i.test(navigator.platform) ? '⌘V' : 'Ctrl+V'
+export const COMMAND_KEY = isMac ? 'Cmd' : 'Ctrl'
+export const PASTE_KEYS = isMac ? '⌘V' : 'Ctrl+V'

@@ -40,8 +40,8 @@ test("the rows beside the brand's post end where it ends", () => {
   ] as const) {
     const fit = fitPostIntoRows(width, columns, height)
     assert.ok(fit)
-    // It begins 24 px above the rows, and has a border of one.
-    assert.equal(Math.round(fit.rows * fit.rowHeight + (fit.rows - 1) * 16), height + 1 - 24)
+    // It begins 20 px above the rows, and has a border of one.
+    assert.equal(Math.round(fit.rows * fit.rowHeight + (fit.rows - 1) * 16), height + 1 - 20)
   }
   assert.equal(fitPostIntoRows(0, 6, 500), null)
   assert.equal(fitPostIntoRows(1000, 6, 0), null)

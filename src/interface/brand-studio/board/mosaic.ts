@@ -48,7 +48,7 @@ export function moodGridStyle(columns: number, rowHeight?: number): Record<strin
 
 const GAP_PX = 16
 /** The room around the board. The brand's post reaches into it, up to the edges. */
-const PADDING_PX = 24
+const PADDING_PX = 20
 
 /** Where the last two columns begin, measured from the left edge of the room around the board. */
 export function postColumnStart(width: number, columns: number): number {

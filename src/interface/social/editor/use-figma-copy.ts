@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { PASTE_KEYS } from '#interface/base/paste-keys.ts'
+import { PASTE_KEYS } from '#interface/base/shortcut-keys.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { bridge } from '#interface/bridge.ts'
