@@ -2,10 +2,7 @@ import { keptFailureText } from '#interface/base/failure-text.ts'
 import { translate } from '#interface/messages.ts'
 import { ALL_BRAND_IMAGES_FAILED, type MoodImage } from '#shared/brands/brands.ts'
 
-/**
- * What a brand's record says of its failed work, in words that help. `fallback` is for when it says nothing. Why a whole
- * board failed, only its pictures know.
- */
+/** What a brand's record says of its failed work, in words that help. `fallback` is for when it says nothing. */
 export function brandFailureText(
   error: string | null | undefined,
   fallback = translate('common.error'),
@@ -13,7 +10,12 @@ export function brandFailureText(
 ): string {
   if (!error) return fallback
   const told = keptFailureText(error)
-  if (error !== ALL_BRAND_IMAGES_FAILED) return told
-  const reasons = new Set((board ?? []).flatMap((image) => image.error || []).map(keptFailureText))
+  return error === ALL_BRAND_IMAGES_FAILED ? withReasons(told, board) : told
+}
+
+/** Why pictures of a board failed, only they themselves know. */
+export function withReasons(told: string, board: readonly MoodImage[] | null): string {
+  const failed = (board ?? []).filter((image) => image.status === 'failed')
+  const reasons = new Set(failed.flatMap((image) => image.error || []).map(keptFailureText))
   return [told, ...reasons].join(' ')
 }
