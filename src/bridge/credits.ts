@@ -1,6 +1,7 @@
 /** The active account's balance. `maxUsd` is where the balance ring is full. */
 export type CreditsResult =
-  | { ok: true; kind: 'disconnected' }
+  /** With `isLocked` there is an active key, but the system's keyring doesn't give it out. */
+  | { ok: true; kind: 'disconnected'; isLocked?: true }
   /** The service tells the balance only to management keys. */
   | { ok: true; kind: 'unknown' }
   /** With `keyLimit` it is what the key may still spend, whatever the account holds. */

@@ -5,8 +5,8 @@ import { useGenerationKillSwitch } from './generation-pause.ts'
 
 export type CreditsState =
   | { kind: 'loading' }
-  /** No active key. */
-  | { kind: 'disconnected' }
+  /** No active key, or none that can be read. */
+  | { kind: 'disconnected'; isLocked?: true }
   /** The user has stopped all new generations. */
   | { kind: 'paused' }
   | { kind: 'error' }
@@ -27,11 +27,8 @@ export function useCredits() {
 }
 
 function applySnapshot(result: CreditsResult): void {
-  if (result.kind !== 'balance') stored.value = { kind: result.kind }
-  else {
-    const { kind, usd, maxUsd, keyLimit } = result
-    stored.value = { kind, usd, maxUsd, ...(keyLimit && { keyLimit }) }
-  }
+  const { ok: _, ...state } = result
+  stored.value = state
 }
 
 /** `silent` keeps showing the known balance, whatever comes of it. */

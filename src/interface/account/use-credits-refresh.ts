@@ -21,16 +21,18 @@ export function useCreditsRefresh() {
     refreshing.value = true
     await refresh()
     refreshing.value = false
-    const { kind } = credits.value
+    const state = credits.value
+    const { kind } = state
     if (kind === 'balance') {
       const balance = translate('settings.api.balanceValue', { value: formatNumber(cents.value) })
       notifySuccess(translate('settings.api.creditsUpdated'), balance)
     } else if (kind === 'paused') {
       toast.add({ title: translate('generation.guard.paused'), icon: 'i-ph-pause-circle', color: 'warning' })
-    } else if (kind === 'disconnected') {
+    } else if (state.kind === 'disconnected') {
+      const reason = state.isLocked ? 'settings.api.keyLocked' : 'settings.api.noActiveKey'
       toast.add({
-        title: translate('settings.api.noActiveKey'),
-        description: translate('settings.api.noActiveKeyDesc'),
+        title: translate(reason),
+        description: translate(`${reason}Desc`),
         icon: 'i-ph-warning',
         color: 'warning',
       })

@@ -5,7 +5,7 @@ import { fetchSpendableUsd, type SpendableUsd } from '#main/spending/openrouter/
 import { OpenRouterRequestError } from '#main/spending/openrouter/openrouter-request-error.ts'
 import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge, recordCreditsSample } from './credits-gauge.ts'
-import { getActiveOpenRouterKey, noteRefusedKey } from './openrouter-keys.ts'
+import { getActiveOpenRouterKey, hasUnreadKey, noteRefusedKey } from './openrouter-keys.ts'
 import { recordKnownBalance, type SendCheck } from './spend-guard.ts'
 
 /** An order that lacks credit waits so long for a new reading. */
@@ -26,7 +26,7 @@ export async function refreshAccountCredits(): Promise<CreditsResult> {
 
 function disconnected(): CreditsResult {
   recordKnownBalance(null)
-  return { ok: true, kind: 'disconnected' }
+  return { ok: true, kind: 'disconnected', ...(hasUnreadKey() && { isLocked: true }) }
 }
 
 /** The key whose balance the service keeps to itself, as it does for most. */

@@ -54,6 +54,11 @@ export async function loadUnreadKey(): Promise<void> {
   if (activeKey === null) await loadActiveOpenRouterKey()
 }
 
+/** There is one in use, but not for this run so far. */
+export function hasUnreadKey(): boolean {
+  return activeKey === null && listOpenRouterKeys().some((key) => key.isActive)
+}
+
 /** The service doesn't know it any more, or there is too little left to spend. */
 let refusedKey: string | null = null
 
