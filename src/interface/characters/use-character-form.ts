@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref, shallowRef } from 'vue'
 import { createWaitingForms } from '#interface/base/waiting-forms.ts'
-import { createArrivingFiles, withArrived } from '#interface/media/arriving-files.ts'
+import { awaitFiles, withArrived } from '#interface/media/arriving-files.ts'
 import { emptyCharacterFields, normalizeCharacterName } from '#shared/characters/character-rules.ts'
 import type {
   Character,
@@ -37,6 +37,8 @@ interface CharacterInput {
   itemReferences: string[]
   /** By file name, also of photos that were taken out: they may come back. */
   roles: Record<string, CharacterItemRole>
+  /** Photos that a picker is still saving. */
+  arriving: number
 }
 
 /** Everything that the drawer of a character asks for. */
@@ -63,7 +65,6 @@ export function useCharacterForm(
   characters: Readonly<Ref<readonly Character[]>>,
   current: Readonly<Ref<CharacterInput>> = shallowRef(reactive(emptyInput())),
 ) {
-  const arriving = createArrivingFiles()
   const isNamed = computed(() => current.value.name.trim() !== '')
   const nameError = computed((): MessageKey | null => {
     if (!isNamed.value) return null
@@ -95,26 +96,21 @@ export function useCharacterForm(
     }
   }
 
-  /** Photos that a picker is still saving. */
   function awaitPhotos(
     list: 'faceReferences' | 'itemReferences',
     max: number,
-  ): (saving: Promise<string[]>, count: number) => void {
+  ): (saving: Promise<string[]>) => void {
     const input = current.value
-    return (saving, count) =>
-      arriving.add(saving, count, (names) => (input[list] = withArrived(input[list], names, max)))
+    return (saving) =>
+      void awaitFiles(input, saving, (names) => (input[list] = withArrived(input[list], names, max)))
   }
 
   function roleOf(fileName: string): CharacterItemRole {
     return current.value.roles[fileName] ?? 'top'
   }
 
-  function reset(): void {
-    Object.assign(current.value, emptyInput())
-  }
-
   return {
-    isAwaitingPhotos: arriving.isAwaited,
+    isAwaitingPhotos: computed(() => current.value.arriving > 0),
     awaitPhotos,
     get input() {
       return current.value
@@ -126,7 +122,6 @@ export function useCharacterForm(
     tellsEnough,
     roleOf,
     draft,
-    reset,
   }
 }
 
@@ -138,11 +133,19 @@ export function inputOf({ name, fields, faceReferences, itemReferences }: Charac
     faceReferences: [...faceReferences],
     itemReferences: itemReferences.map(({ fileName }) => fileName),
     roles: Object.fromEntries(itemReferences.map(({ fileName, role }) => [fileName, role])),
+    arriving: 0,
   }
 }
 
 function emptyInput(): CharacterInput {
-  return { name: '', fields: emptyCharacterFields(), faceReferences: [], itemReferences: [], roles: {} }
+  return {
+    name: '',
+    fields: emptyCharacterFields(),
+    faceReferences: [],
+    itemReferences: [],
+    roles: {},
+    arriving: 0,
+  }
 }
 
 /** Null for what can't be a name. */

@@ -22,6 +22,20 @@ export function createArrivingFiles() {
   }
 }
 
+/** A form that waits while its page is left: it knows by itself how many files are still being saved for it. */
+export async function awaitFiles(
+  form: { arriving: number },
+  saving: Promise<string[]>,
+  take: (fileNames: string[]) => void,
+): Promise<void> {
+  form.arriving += 1
+  try {
+    take(await saving)
+  } finally {
+    form.arriving -= 1
+  }
+}
+
 /** The list with those that have arrived, as far as there is room. */
 export function withArrived(fileNames: readonly string[], arrived: readonly string[], max: number): string[] {
   return [...new Set([...fileNames, ...arrived])].slice(0, Math.max(max, fileNames.length))

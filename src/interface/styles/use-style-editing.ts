@@ -4,7 +4,7 @@ import { createWaitingForms } from '#interface/base/waiting-forms.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
-import { createArrivingFiles, withArrived } from '#interface/media/arriving-files.ts'
+import { awaitFiles, withArrived } from '#interface/media/arriving-files.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { currentLanguage } from '#interface/messages.ts'
 import { useStylesApi } from '#interface/styles/use-styles-api.ts'
@@ -24,6 +24,8 @@ interface StyleWishes {
   picks: string[]
   focus: string
   saveAsNew: boolean
+  /** Images that the picker is still saving. */
+  arriving: number
 }
 
 /** By the style's id, or `''` for a new one. */
@@ -38,8 +40,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   const { savedFilesAmong } = useMediaFiles()
 
   const style = shallowRef<Style | null>(null)
-  const wishes = shallowRef<StyleWishes>({ picks: [], focus: '', saveAsNew: false })
-  const arriving = createArrivingFiles()
+  const wishes = shallowRef<StyleWishes>({ picks: [], focus: '', saveAsNew: false, arriving: 0 })
   const isEditing = ref(false)
   const { isRunning: isBusy, run } = useOneCall()
   const stage = ref<'intro' | 'pick'>('intro')
@@ -53,6 +54,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   })
   /** What was made last, also when only the finished style before it can be used. */
   const work = computed(() => style.value && styleWork(style.value))
+  const isAwaitingPicks = computed(() => wishes.value.arriving > 0)
   const missing = computed(() => Math.max(0, STYLE_MIN_IMAGES - wishes.value.picks.length))
 
   watch(
@@ -80,6 +82,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
       picks: [...(work.value?.sourceFileNames ?? [])],
       focus: work.value?.focus ?? '',
       saveAsNew: false,
+      arriving: 0,
     }))
     void forgetLostPicks(wishes.value)
   }
@@ -126,7 +129,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
 
   async function generate(): Promise<void> {
     const edited = isEditing.value ? style.value : null
-    if (missing.value > 0 || arriving.isAwaited.value || (isEditing.value && !edited)) return
+    if (missing.value > 0 || isAwaitingPicks.value || (isEditing.value && !edited)) return
     const { picks, focus, saveAsNew: asNew } = wishes.value
     const request = { sourceFileNames: picks, focus, locale: currentLanguage.value }
     const made = await order(() =>
@@ -163,10 +166,9 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     if (cents.value === null) void loadPrice()
   }
 
-  /** Images that the picker is still saving. */
-  function awaitPicks(saving: Promise<string[]>, count: number): void {
+  function awaitPicks(saving: Promise<string[]>): void {
     const chosen = wishes.value
-    arriving.add(saving, count, (names) => {
+    void awaitFiles(chosen, saving, (names) => {
       chosen.picks = withArrived(chosen.picks, names, STYLE_MAX_IMAGES)
     })
   }
@@ -208,7 +210,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     edit,
     dropWishes,
     awaitPicks,
-    isAwaitingPicks: arriving.isAwaited,
+    isAwaitingPicks,
     reset,
   }
 }
