@@ -139,6 +139,18 @@ test('a picture that arrives while somebody edits comes in without touching the 
   assert.deepEqual([editor.ground(), editor.copy.layout.value?.pool], ['paper', ['loaf.png']])
 })
 
+test('what is exported or sent waits for a picture that is still being saved for its layer', async () => {
+  const upload = Promise.withResolvers<string[]>()
+  const picture = editor.copy.layout.value?.layers.find((layer) => layer.type === 'image')
+  editor.copy.awaitPicture(picture ?? assert.fail('no picture'), upload.promise)
+  const whole = editor.copy.settle()
+  await settle()
+  upload.resolve(['oven.png'])
+  assert.equal(await whole, true)
+  const files = editor.layouts()['portrait']?.layers.map((layer) => layer.type === 'image' && layer.fileName)
+  assert.ok(files?.includes('oven.png'))
+})
+
 test('the steps of a format are there again after a look at another one, another post and another page', async () => {
   for (const color of ['ink', 'accent', 'dominant']) {
     editor.paint(color)

@@ -213,7 +213,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   /** The layout with everything that the user has done until now, stored and drawn. */
   async function settleLayout(): Promise<SocialTemplate | null> {
     finishGesture()
-    await copy.flush()
+    await copy.settle()
     await nextTick()
     return copy.layout.value
   }
@@ -273,7 +273,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     const allFormats = changesAllFormats.value && approved === true && (formats?.length ?? 0) > 1
     const order = { id, format: format.value, instruction: text, allFormats }
     // While a review holds the last edit back, the user may go on to another post with words of its own.
-    if (!(await copy.flush())) return
+    if (!(await copy.settle())) return
     await work.begin(
       { kind: 'refine', text },
       () => store.refine(order),
@@ -286,7 +286,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   /** The post as it is stored, with all that was changed until now. */
   async function storedPost(id: string): Promise<SocialCreation> {
-    if (!(await copy.flush())) throw new Error(translate('social.referenceFailed'))
+    if (!(await copy.settle())) throw new Error(translate('social.referenceFailed'))
     const answer = await store.getCreation(id)
     if (!answer.ok) throw new Error(answer.error)
     return answer.creation
@@ -346,7 +346,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 
   async function exportPost(): Promise<void> {
     const { id } = post.value ?? {}
-    if (!id || !(await copy.flush())) return
+    if (!id || !(await copy.settle())) return
     await nextTick()
     if (post.value) await exportCreation(post.value, brand.value)
   }

@@ -46,6 +46,8 @@ export function useWorkingCopy({
   let waiting: LayoutEdit | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
   const underway = new Set<LayoutEdit>()
+  /** Uploaded pictures on their way to their layers. */
+  const arriving = new Set<Promise<void>>()
 
   const stored = () => post()?.layouts[format()] ?? null
 
@@ -165,8 +167,23 @@ export function useWorkingCopy({
     return false
   }
 
+  /** Answers whether everything is stored, also the pictures that were chosen last. */
+  async function settle(): Promise<boolean> {
+    await Promise.allSettled(arriving)
+    return flush()
+  }
+
+  function awaitPicture(layer: SocialImageLayer, saving: Promise<string[]>): void {
+    const arrival = takePicture(layer, saving)
+    arriving.add(arrival)
+    void arrival.finally(() => arriving.delete(arrival))
+  }
+
   /** An uploaded picture gets to its layer, whatever is shown by then. One that was chosen after it stays. */
-  async function awaitPicture({ id: layerId, fileName }: SocialImageLayer, saving: Promise<string[]>) {
+  async function takePicture(
+    { id: layerId, fileName }: SocialImageLayer,
+    saving: Promise<string[]>,
+  ): Promise<void> {
     const place = { id: post()?.id ?? '', format: format() }
     // The picker says why none came.
     const [uploaded] = await saving.catch(() => [])
@@ -203,6 +220,7 @@ export function useWorkingCopy({
       set: (next) => next && change(next),
     }),
     flush,
+    settle,
     awaitPicture,
     undo: () => travel('undo'),
     redo: () => travel('redo'),
