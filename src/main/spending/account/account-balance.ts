@@ -1,11 +1,10 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { CreditsResult } from '#bridge/credits.ts'
 import { broadcast } from '#main/core/broadcast.ts'
 import { fetchSpendableUsd, type SpendableUsd } from '#main/spending/openrouter/openrouter-account.ts'
 import { OpenRouterRequestError } from '#main/spending/openrouter/openrouter-request-error.ts'
 import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge, recordCreditsSample } from './credits-gauge.ts'
-import { getActiveOpenRouterKey, hasUnreadKey, noteRefusedKey } from './openrouter-keys.ts'
+import { getActiveOpenRouterKey, hasUnreadKey, noteKeyAnswer } from './openrouter-keys.ts'
 import { recordKnownBalance, type SendCheck } from './spend-guard.ts'
 
 /** An order that lacks credit waits so long for a new reading. */
@@ -29,17 +28,18 @@ function disconnected(): CreditsResult {
   return { ok: true, kind: 'disconnected', ...(hasUnreadKey() && { isLocked: true }) }
 }
 
-/** The key whose balance the service keeps to itself, as it does for most. */
-let untoldKey: string | null = null
+/** Somebody has asked for its balance. Null when the service keeps that to itself, as it does for most keys. */
+let followedKey: string | null = null
 
 async function readCredits(key: string): Promise<CreditsResult> {
+  followedKey = key
   const spendable = await fetchSpendableUsd(key).catch((error: unknown) => {
-    if (isUnknownKey(error)) noteRefusedKey(key)
+    if (isUnknownKey(error)) noteKeyAnswer(key, true)
     throw error
   })
   // The user may have switched accounts while the balance was on its way.
   if (getActiveOpenRouterKey() !== key) throw failure('errors.key.changed')
-  untoldKey = spendable ? null : key
+  if (!spendable) followedKey = null
   return recordSpendable(spendable)
 }
 
@@ -66,9 +66,9 @@ function recordSpendable(spendable: SpendableUsd | null): CreditsResult {
 export async function checkWithNewBalance(check: () => SendCheck): Promise<SendCheck> {
   const first = check()
   if (!lacksCredit(first)) return first
-  await Promise.race([readAnew(), wait(PATIENCE_MS, null, { ref: false })])
+  await Promise.race([readAnew(), new Promise((resolve) => setTimeout(resolve, PATIENCE_MS).unref())])
   const second = check()
-  if (lacksCredit(second)) noteRefusedKey(getActiveOpenRouterKey())
+  if (lacksCredit(second)) noteKeyAnswer(getActiveOpenRouterKey(), true)
   return second
 }
 
@@ -92,7 +92,7 @@ let isFollowing = false
 
 /** Brings the balance up to date once a paid call has ended. */
 export function followSpending(): void {
-  if (isFollowing || getActiveOpenRouterKey() === untoldKey) return
+  if (isFollowing || followedKey === null || getActiveOpenRouterKey() !== followedKey) return
   isFollowing = true
   setTimeout(() => {
     isFollowing = false

@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { OpenRouterKeyInfo } from '#bridge/openrouter-keys.ts'
 import { decryptSecret, encryptSecret, isSecretStorageAvailable } from '#desktop/secrets.ts'
-import { getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
+import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { validateOpenRouterKey } from '#main/spending/openrouter/openrouter-account.ts'
 import { failure } from '#shared/failures.ts'
@@ -24,20 +25,24 @@ export function migrateOpenRouterKeys(): void {
      );
      CREATE INDEX IF NOT EXISTS idx_openrouter_keys_active ON openrouter_api_keys (is_active)`,
   )
+  addMissingColumns('openrouter_api_keys', { is_refused: 'INTEGER NOT NULL DEFAULT 0' })
 }
 
 let activeKey: string | null = null
+/** The service doesn't know the active key any more, or there is too little left to spend with it. */
+let isRefused = false
 let latestLoad = 0
 
 /** Reads the active key into memory. A key that can't be decrypted counts as none. */
 export async function loadActiveOpenRouterKey(): Promise<void> {
   latestLoad += 1
   const load = latestLoad
-  const row = getDatabase().prepare('SELECT key_cipher FROM openrouter_api_keys WHERE is_active = 1').get()
+  const row = getDatabase().prepare('SELECT * FROM openrouter_api_keys WHERE is_active = 1').get()
   const key = row ? await decryptKey(row['key_cipher']) : null
   // Of several loads at once the last one started read the latest choice.
   if (load !== latestLoad) return
   activeKey = key
+  isRefused = row?.['is_refused'] === 1
   getActiveOpenRouterKey()
 }
 
@@ -59,15 +64,16 @@ export function hasUnreadKey(): boolean {
   return activeKey === null && listOpenRouterKeys().some((key) => key.isActive)
 }
 
-/** The service doesn't know it any more, or there is too little left to spend. */
-let refusedKey: string | null = null
-
-export function noteRefusedKey(key: string | null): void {
-  refusedKey = key
-}
-
-export function noteAcceptedKey(key: string): void {
-  if (refusedKey === key) refusedKey = null
+/** Whether the key was refused counts until a call with it succeeds: the next one that is saved takes its place. */
+export function noteKeyAnswer(key: string | null, refused: boolean): void {
+  if (key !== activeKey || refused === isRefused) return
+  isRefused = refused
+  try {
+    statement('UPDATE openrouter_api_keys SET is_refused = ? WHERE is_active = 1').run(refused ? 1 : 0)
+  } catch (error) {
+    // What was paid for must not be lost with it.
+    captureHandled(error, 'openrouter-keys')
+  }
 }
 
 let handedOutKey: string | null | undefined
@@ -116,7 +122,7 @@ export async function addOpenRouterKey(plainKey: string): Promise<OpenRouterKeyI
     id: randomUUID(),
     createdAt: Date.now(),
     suffixLast6: key.slice(-6),
-    isActive: activeKey === null || activeKey === refusedKey,
+    isActive: activeKey === null || isRefused,
   }
   inTransaction(() => {
     if (added.isActive) deactivateAll()
@@ -142,7 +148,7 @@ export async function setActiveOpenRouterKey(id: string): Promise<void> {
   inTransaction(() => {
     deactivateAll()
     const { changes } = getDatabase()
-      .prepare('UPDATE openrouter_api_keys SET is_active = 1 WHERE id = ?')
+      .prepare('UPDATE openrouter_api_keys SET is_active = 1, is_refused = 0 WHERE id = ?')
       .run(id)
     if (changes === 0) throw failure('errors.missing.key')
   })

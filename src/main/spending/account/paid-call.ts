@@ -21,7 +21,7 @@ import {
   insertOpenRouterLogRow,
   type OpenRouterLogContext,
 } from './cost-log.ts'
-import { getActiveOpenRouterKey, noteAcceptedKey, noteRefusedKey } from './openrouter-keys.ts'
+import { getActiveOpenRouterKey, noteKeyAnswer } from './openrouter-keys.ts'
 import { reconcileGeneration } from './reconciliation.ts'
 import {
   acquireSlot,
@@ -147,7 +147,7 @@ async function send(
     // What came with its own bill is no lost answer, whatever it says: another model may be asked.
     const category = said === 'timeout' && isAnswered ? 'provider_error' : said
     const unsettled = said === 'timeout' && answer?.usage.costUsd == null
-    if (category === 'no_credits' || isUnknownKey(thrown)) noteRefusedKey(apiKey)
+    if (category === 'no_credits' || isUnknownKey(thrown)) noteKeyAnswer(apiKey, true)
     patientTransaction(() => {
       recordKeptUsage(ids.logRowId)
       finalizeOpenRouterLogRow(ids.logRowId, { ok: false, error, category, unsettled })
@@ -157,7 +157,7 @@ async function send(
       .catch((failure: unknown) => captureHandled(failure, 'paid-call'))
     return { ok: false, ...ids, error, errorCategory: category }
   }
-  noteAcceptedKey(apiKey)
+  noteKeyAnswer(apiKey, false)
   recordUsage(ids.logRowId, parseOpenRouterUsage(data))
   return { ok: true, data, ...ids }
 }

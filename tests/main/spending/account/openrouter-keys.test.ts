@@ -82,6 +82,8 @@ test('a key that the service has refused gives way to the next one added', async
   openRouter.answerOnce('GET /api/v1/credits', unknown)
   openRouter.answerOnce('GET /api/v1/key', unknown)
   await assert.rejects(refreshAccountCredits(), /User not found/)
+  // Also when the studio was started anew since.
+  await loadActiveOpenRouterKey()
   const added = await addOpenRouterKey('sk-or-new')
   assert.deepEqual(active(), [added])
   assert.equal(getActiveOpenRouterKey(), 'sk-or-new')

@@ -5,7 +5,7 @@ import http2, { type ServerHttp2Stream } from 'node:http2'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
-import { setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
 import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici'
 import { endApplication } from '#desktop/life-cycle.ts'
 import { getDatabase, inTransaction } from '#main/core/database/database.ts'
@@ -31,6 +31,7 @@ import { reconcileUnsettledGenerations } from '#main/spending/account/reconcilia
 import {
   acquireSlot,
   concurrencyState,
+  recordKnownBalance,
   releaseSlot,
   setGenerationPaused,
 } from '#main/spending/account/spend-guard.ts'
@@ -68,6 +69,9 @@ async function ask(apiKey: string, timeoutMs = 5_000, path = '/chat/completions'
 
 const answerOnce = (answering: Answering) => openRouter.answerOnce('POST /api/v1/chat/completions', answering)
 
+/** The balance is read beside them. */
+const calls = () => openRouter.requests.filter(({ method }) => method === 'POST').length
+
 test('a call ends as one settled row with its cost', async () => {
   const result = await runPaidCall(CALL, ask)
   assert.ok(result.ok)
@@ -83,7 +87,7 @@ test('a call ends as one settled row with its cost', async () => {
 })
 
 test('every refusal sends nothing, says why and leaves its row', async () => {
-  const sent = openRouter.requests.length
+  const sent = calls()
   const refusals: [
     reason: string,
     category: string | null,
@@ -126,7 +130,7 @@ test('every refusal sends nothing, says why and leaves its row', async () => {
       [reason, 'failed', category, result.error],
     )
   }
-  assert.equal(openRouter.requests.length, sent)
+  assert.equal(calls(), sent)
   assert.equal(events.filter((event) => event.channel === 'generation:settled').length, refusals.length)
 })
 
@@ -157,6 +161,20 @@ test('whoever has topped up is not refused again, and orders that lack credit sh
   openRouter.setKeyLimit(null)
   assert.equal(reason(await runPaidCall(CALL, ask)), 'sent')
   await deleteOpenRouterKey(rich.id)
+})
+
+test('a balance that nobody tells in time leaves the refusal as it is', async (t) => {
+  const answer = openRouter.hold('GET /api/v1/credits')
+  recordKnownBalance({ usd: 0, of: 'account' })
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const refused = runPaidCall(CALL, ask)
+  await nextTurn()
+  t.mock.timers.tick(5_000)
+  const result = await refused
+  answer()
+  assert.equal(!result.ok && result.denial?.reason, 'insufficient_balance')
+  t.mock.timers.reset()
+  recordKnownBalance(null)
 })
 
 test('an error answer fails the row under its category', async () => {
@@ -339,7 +357,7 @@ test('a pause during the wait for a slot still stops the call', async () => {
 })
 
 test('an order that was given up while it waited for a slot is neither sent nor billed', async () => {
-  const sent = openRouter.requests.length
+  const sent = calls()
   for (let taken = 0; taken < 20; taken += 1) await acquireSlot()
   const waiting = [runPaidCall(CALL, ask), runPaidCall(CALL, ask)]
   const ids = getDatabase()
@@ -350,7 +368,7 @@ test('an order that was given up while it waited for a slot is neither sent nor 
   assert.ok(deleteGeneratedImage(ids[1] ?? '').ok)
   for (let taken = 0; taken < 20; taken += 1) releaseSlot()
   for (const result of await Promise.all(waiting)) assert.equal(result.ok, false)
-  assert.equal(openRouter.requests.length, sent)
+  assert.equal(calls(), sent)
   await reconcileUnsettledGenerations()
   assert.deepEqual(
     ids.map(getGeneratedImage).map((row) => [row?.status, row?.costUsd]),
@@ -370,7 +388,7 @@ test('without a key nothing is spent', async () => {
 // The last one: from then on this process counts as ending.
 test('while the studio ends, nothing more is bought', async (context) => {
   await addOpenRouterKey(STAND_IN_KEY)
-  const sent = openRouter.requests.length
+  const sent = calls()
   for (let taken = 0; taken < 20; taken += 1) await acquireSlot()
   const waiting = runPaidCall(CALL, ask)
   const [{ id } = { id: null }] = getDatabase().prepare('SELECT id FROM generated_images').all()
@@ -381,7 +399,7 @@ test('while the studio ends, nothing more is bought', async (context) => {
   const answered = await Promise.race([waiting, runPaidCall(CALL, ask), wait(300, 'nobody')])
   await ended
   assert.equal(answered, 'nobody')
-  assert.equal(openRouter.requests.length, sent)
+  assert.equal(calls(), sent)
   assert.equal(failOrphanedGenerations(), 0)
   assert.equal(getGeneratedImage(String(id))?.costUsd, null)
 })
