@@ -103,8 +103,8 @@ function drawText(node: ReadNode, drawing: Drawing): string {
 /** Figma sets such a text itself. Nobody knows where its letters will stand: the frame around it says so. */
 function drawUnsetText(node: ReadNode): string {
   const { fontSize = 12, textAlignHorizontal = 'LEFT', size = { x: 0, y: 0 } } = node
-  const { value, units } = node.lineHeight ?? { value: 120, units: 'PERCENT' }
-  const lineHeight = units === 'PERCENT' ? (value / 100) * fontSize : value
+  const { value, units } = node.lineHeight ?? { value: 1.2, units: 'RAW' }
+  const lineHeight = units === 'RAW' ? value * fontSize : value
   const [x, anchor] = { CENTER: [size.x / 2, 'middle'], RIGHT: [size.x, 'end'] }[textAlignHorizontal] ?? [
     0,
     'start',

@@ -23,15 +23,23 @@ export interface SocialFigmaCopyRequest {
   rasters: Record<string, BinaryData>
 }
 
-export interface FigmaFileSaved {
-  exportedPath: string
+export interface FigmaCopied {
   /** Figma shows them once they are clicked. */
   textsWithoutGlyphs: number
 }
 
+export interface FigmaFileSaved extends FigmaCopied {
+  exportedPath: string
+  /** The parts of the page that didn't find room as a whole. */
+  incomplete: string[]
+}
+
 export const figmaMembers = {
   /** Puts the post on the clipboard. */
-  socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult>('social:copy-to-figma', asIs),
+  socialCopyToFigma: request<[request: SocialFigmaCopyRequest], IpcResult<FigmaCopied>>(
+    'social:copy-to-figma',
+    asIs,
+  ),
   /** Asks where to save a page as a .fig file, and writes it there. */
   figmaExportDom: request<[page: FigmaDomTree, name: string], IpcResult<FigmaFileSaved>>(
     'figma:export-dom',

@@ -71,7 +71,7 @@ async function bareSteps(): Promise<void> {
 const waits = { copy: [] as number[], bare: [] as number[] }
 
 /** How long small requests take that come in meanwhile, also those that find nobody to take them. */
-async function withRequests(times: number[], work: () => Promise<void>): Promise<void> {
+async function withRequests(times: number[], work: () => Promise<unknown>): Promise<void> {
   let next = performance.now()
   const timer = setInterval(() => {
     for (; next <= performance.now(); next += REQUEST_EVERY_MS) {

@@ -156,3 +156,22 @@ test('a drawing that is asked for as a vector becomes paths at its place', async
     { color: { r: 0, g: 0, b: 1, a: 0.5 }, width: 12, cap: 'round', join: 'miter' },
   )
 })
+
+test('shapes of one colour become one layer where nothing lies between them, and too many a picture', async () => {
+  const square = (x: number, color: string) => `<rect x="${x}" width="10" height="10" fill="${color}"/>`
+  const drawn = (shapes: string) => `<svg data-figma-vector width="100" height="10">${shapes}</svg>`
+  const covered = [square(0, 'red'), square(10, 'blue'), square(20, 'red'), square(15, 'red')].join('')
+  const [drawing, dense] = await layersOf(drawn(covered) + drawn(square(0, 'red').repeat(12_001)))
+  assert.deepEqual(
+    ((drawing as FigmaDomFrame).children as FigmaDomVector[]).map(({ fill, subpaths }) => [
+      fill?.r,
+      subpaths.length,
+    ]),
+    [
+      [1, 2],
+      [0, 1],
+      [1, 1],
+    ],
+  )
+  assert.equal(dense?.kind, 'image')
+})

@@ -40,7 +40,8 @@ const layouts = {
       { type: 'image', slot: 0, frame: { x: 0, y: 0, w: 0.5, h: 0.5 } },
       { type: 'image', slot: 0, frame: { x: 0.5, y: 0, w: 0.5, h: 0.5 } },
       { type: 'shape', shape: 'star', fill: 'dominant', frame: { x: 0, y: 0, w: 0.2, h: 0.2 } },
-      { ...writing, text: 'Zażółć gęślą', frame: { x: 0.1, y: 0.6, w: 0.8 }, rotate: 10 },
+      // As a Mac writes it: an ł is one sign, a ż two.
+      { ...writing, text: 'Zażółć gęślą'.normalize('NFD'), frame: { x: 0.1, y: 0.6, w: 0.8 }, rotate: 10 },
       { ...writing, text: 'Fresh 🥐', frame: { x: 0.1, y: 0.9, w: 0.8 } },
     ] as never,
   }),
@@ -64,10 +65,11 @@ async function copied(name: string) {
   // It waits, and says so, until everything is there.
   await editor.getByRole('button', { name: 'Copy to Figma', disabled: false }).waitFor()
   await page.getByText('Copied. Paste it in Figma with Ctrl+V.', { exact: true }).last().waitFor()
+  const isPartial = await page.getByText('One text came without glyphs.').first().isVisible()
   const html = await pastedHtml(page)
   await editor.getByRole('button', { name: 'Close' }).last().click()
   await editor.waitFor({ state: 'detached' })
-  return { html, ...readArchive(Buffer.from(html)) }
+  return { html, isPartial, ...readArchive(Buffer.from(html)) }
 }
 
 test('a post reaches Figma as layers, with its letters where they were', async () => {
@@ -87,7 +89,9 @@ test('a post reaches Figma as layers, with its letters where they were', async (
   assert.ok(
     glyphs.every(({ position }, index) => index === 0 || position.x !== glyphs[index - 1]?.position.x),
   )
+  assert.equal(text?.textData?.characters, 'Zażółć gęślą')
   assert.equal(emoji?.derivedTextData, undefined)
+  assert.ok(archive.isPartial)
 })
 
 test('a post with many large cut-outs arrives whole, and the windows stay', async () => {

@@ -58,7 +58,8 @@ async function elementLayers(element: Element, frame: Frame): Promise<FigmaDomNo
   const bounds = element.getBoundingClientRect()
   const box = boxFrom(frame.corner, bounds)
   if (element instanceof SVGSVGElement && element.dataset['figmaVector'] !== undefined) {
-    return found(await vectorLayer(element, box))
+    const vector = await vectorLayer(element, box)
+    if (vector !== 'tooDense') return found(vector)
   }
   if (element instanceof HTMLImageElement || element instanceof SVGSVGElement) {
     return Math.min(box.w, box.h) < MIN_SIDE ? [] : found(await imageLayer(element, style, box))

@@ -21,11 +21,12 @@ export function useFigmaDomExport() {
       return bridge.figmaExportDom(await capturePage(page), title)
     })
     if (!saved) return
-    const { textsWithoutGlyphs: count } = saved
-    notifySuccess(
-      translate('designSystem.exported'),
-      count > 0 ? translate('designSystem.copiedPartial', { count }) : undefined,
-    )
+    const { textsWithoutGlyphs: count, incomplete } = saved
+    const notes = [
+      incomplete.length > 0 && translate('designSystem.incomplete', { names: incomplete.join(', ') }),
+      count > 0 && translate('designSystem.copiedPartial', { count }),
+    ].filter((note) => note !== false)
+    notifySuccess(translate('designSystem.exported'), notes.join(' ') || undefined)
   }
 
   return { exporting, exportSheet }

@@ -6,6 +6,7 @@ import {
   type Scope,
   withGeometry,
 } from '#interface/brands/logo-mark/geometry.ts'
+import { MAX_SUBPATH_POINTS, MAX_SUBPATHS, MAX_VECTOR_POINTS } from '#shared/figma/dom-sanitizer.ts'
 import type { FigmaDomFrame, FigmaDomPoint, FigmaDomSubpath, FigmaDomVector } from '#shared/figma/dom-tree.ts'
 import type { FigmaColor } from '#shared/figma/message.ts'
 import { oneOf } from '#shared/records.ts'
@@ -21,58 +22,130 @@ interface View {
   scaleY: number
 }
 
-/** A drawing as paths that can be changed; null for one without any. */
+/** More shapes than this are slow to read here, and nobody could work with them there. */
+const MAX_SHAPES = 12_000
+const MAX_LAYERS = 500
+/** A page shows two patterns at most, and nothing else in paths. */
+const MAX_POINTS = MAX_VECTOR_POINTS / 2
+
+/** A drawing as paths that can be changed; null for one without any. `tooDense` for one that Figma can't take so. */
 export async function vectorLayer(
   svg: SVGSVGElement,
   box: FigmaDomFrame['box'],
-): Promise<FigmaDomFrame | null> {
+): Promise<FigmaDomFrame | null | 'tooDense'> {
+  if (svg.querySelectorAll('*').length > MAX_SHAPES) return 'tooDense'
   const { x, y, width, height } = svg.viewBox.baseVal
   const view = { x, y, scaleX: width > 0 ? box.w / width : 1, scaleY: height > 0 ? box.h / height : 1 }
   const copy = svg.cloneNode(true) as SVGSVGElement
   // Without a size of its own the drawing keeps its units.
   for (const name of ['viewBox', 'width', 'height']) copy.removeAttribute(name)
   const markup = new XMLSerializer().serializeToString(copy)
-  const children = await withGeometry((scope) => {
+  const shapes = await withGeometry((scope) => {
     const drawing = scope.project.importSVG(markup, { expandShapes: true, applyMatrix: false })
-    return pathLayers(scope, drawing, view, 1)
+    return shapesIn(scope, drawing, view, 1)
   })
-  if (!children || children.length === 0) return null
-  return { kind: 'frame', name: svg.dataset['figmaName'] || 'Vector', box, opacity: 1, clip: true, children }
+  if (!shapes || shapes.length === 0) return null
+  const subpaths = shapes.flatMap((shape) => shape.subpaths)
+  const points = subpaths.reduce((sum, subpath) => sum + subpath.points.length, 0)
+  const isTooLong = subpaths.some((subpath) => subpath.points.length > MAX_SUBPATH_POINTS)
+  if (shapes.length > MAX_LAYERS || points > MAX_POINTS || isTooLong) return 'tooDense'
+  const name = svg.dataset['figmaName'] || 'Vector'
+  return { kind: 'frame', name, box, opacity: 1, clip: true, children: shapes.map(shapeLayer) }
 }
+
+/** Measured from the drawing's corner. */
+type Shape = Pick<FigmaDomVector, 'name' | 'subpaths' | 'fill' | 'evenOdd' | 'stroke'>
 
 /** `opacity` is that of the groups around it. */
-function pathLayers(scope: Scope, item: Item, view: View, opacity: number): FigmaDomVector[] {
+function shapesIn(scope: Scope, item: Item, view: View, opacity: number): Shape[] {
   if (item.clipMask || !item.visible) return []
   const shown = opacity * item.opacity
-  if (item instanceof scope.PathItem) return pathLayer(scope, item, view, shown)
-  return (item.children ?? []).flatMap((child) => pathLayers(scope, child, view, shown))
+  if (item instanceof scope.PathItem) return readShape(scope, item, view, shown)
+  const placed = (item.children ?? []).flatMap((child) => {
+    const shapes = shapesIn(scope, child, view, shown)
+    return shapes.length > 0 ? [{ shapes, bounds: child.strokeBounds }] : []
+  })
+  return joinAlike(placed)
 }
 
-function pathLayer(scope: Scope, item: PathItem, view: View, opacity: number): FigmaDomVector[] {
+/** Shapes that only touch don't lie over each other. */
+const TOUCH = 0.01
+
+/**
+ * Shapes of one colour become one layer: a pattern has thousands. What lies over another shape stays over it: it joins
+ * only a layer above all that it covers.
+ */
+function joinAlike(placed: readonly { shapes: Shape[]; bounds: paper.Rectangle }[]): Shape[] {
+  const layers: (Shape & { paint: string })[] = []
+  const under: { left: number; right: number; top: number; bottom: number; layer: number }[] = []
+  for (const { shapes, bounds } of placed) {
+    const { left, right, top, bottom } = bounds
+    let lowest = 0
+    for (const other of under) {
+      if (
+        other.layer >= lowest &&
+        other.left < right - TOUCH &&
+        left < other.right - TOUCH &&
+        other.top < bottom - TOUCH &&
+        top < other.bottom - TOUCH
+      ) {
+        lowest = other.layer + 1
+      }
+    }
+    for (const shape of shapes) {
+      const paint = JSON.stringify([shape.fill, shape.evenOdd, shape.stroke])
+      const layer = layers.findIndex(
+        (known, index) =>
+          index >= lowest &&
+          known.paint === paint &&
+          known.subpaths.length + shape.subpaths.length <= MAX_SUBPATHS,
+      )
+      if (layer === -1) layers.push({ ...shape, subpaths: [...shape.subpaths], paint })
+      else layers[layer]!.subpaths.push(...shape.subpaths)
+      lowest = layer === -1 ? layers.length - 1 : layer
+      under.push({ left, right, top, bottom, layer: lowest })
+      // Those of one group lie in its own order.
+      lowest += 1
+    }
+  }
+  return layers
+}
+
+function readShape(scope: Scope, item: PathItem, view: View, opacity: number): Shape[] {
   const lines = item instanceof scope.Path ? [item] : item instanceof scope.CompoundPath ? linesOf(item) : []
   const subpaths = lines.map((line) => readLine(line, view)).filter(({ points }) => points.length > 1)
   const fill = readPaint(item.fillColor, opacity)
   const stroke = readStroke(item, view, opacity)
   if (subpaths.length === 0 || !(fill || stroke)) return []
-  const points = subpaths.flatMap((subpath) => subpath.points)
-  const xs = points.flatMap(({ x, ix, ox }) => [x, x + ix, x + ox])
-  const ys = points.flatMap(({ y, iy, oy }) => [y, y + iy, y + oy])
-  const [left, top] = [least(xs), least(ys)]
   return [
     {
-      kind: 'vector',
       name: item.name || (item instanceof scope.Path ? 'Path' : 'Shape'),
-      box: { x: left, y: top, w: Math.max(MIN_SIDE, most(xs) - left), h: Math.max(MIN_SIDE, most(ys) - top) },
-      opacity: 1,
-      subpaths: subpaths.map(({ closed, points: own }) => ({
-        closed,
-        points: own.map((point) => ({ ...point, x: point.x - left, y: point.y - top })),
-      })),
+      subpaths,
       evenOdd: item.fillRule === 'evenodd',
       ...(fill && { fill }),
       ...(stroke && { stroke }),
     },
   ]
+}
+
+function shapeLayer({ name, subpaths, fill, evenOdd, stroke }: Shape): FigmaDomVector {
+  const points = subpaths.flatMap((subpath) => subpath.points)
+  const xs = points.flatMap(({ x, ix, ox }) => [x, x + ix, x + ox])
+  const ys = points.flatMap(({ y, iy, oy }) => [y, y + iy, y + oy])
+  const [left, top] = [least(xs), least(ys)]
+  return {
+    kind: 'vector',
+    name,
+    box: { x: left, y: top, w: Math.max(MIN_SIDE, most(xs) - left), h: Math.max(MIN_SIDE, most(ys) - top) },
+    opacity: 1,
+    subpaths: subpaths.map(({ closed, points: own }) => ({
+      closed,
+      points: own.map((point) => ({ ...point, x: point.x - left, y: point.y - top })),
+    })),
+    evenOdd,
+    ...(fill && { fill }),
+    ...(stroke && { stroke }),
+  }
 }
 
 /** A drawing can have more points than a call takes arguments. */
@@ -85,6 +158,8 @@ function most(values: readonly number[]): number {
 }
 
 function readLine(line: Line, { x: left, y: top, scaleX, scaleY }: View): FigmaDomSubpath {
+  // Points on a straight line are of no use.
+  line.reduce({ simplify: true })
   const matrix = line.globalMatrix
   const place = (point: paper.Point) => {
     const { x, y } = matrix.transform(point)

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'vue'
 import { resolveSocialColor, type SocialPalette } from '#shared/social/social-colors.ts'
 import {
+  PICTURE_ARCH_RISE,
   SOCIAL_UNITS,
   type SocialFade,
   type SocialImageLayer,
@@ -86,7 +87,10 @@ export function planeBox(
 export function pictureCorners(layer: SocialImageLayer, ratio: number): string | undefined {
   if (layer.clip === false) return undefined
   if (layer.shape === 'circle') return '50%'
-  if (layer.shape === 'arch') return '50% 50% 0 0 / 32% 32% 0 0'
+  if (layer.shape === 'arch') {
+    const rise = percent(PICTURE_ARCH_RISE)
+    return `50% 50% 0 0 / ${rise} ${rise} 0 0`
+  }
   return layer.radius ? canvasLength(layer.radius * shorterSide(layer, ratio)) : undefined
 }
 

@@ -4,7 +4,7 @@ import { failure } from '#shared/failures.ts'
 import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
 import type { FigmaImageRef } from '#shared/figma/post/paints.ts'
 import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
-import { figmaFontStyle, type FigmaTextLayout } from '#shared/figma/text-layout.ts'
+import { composeLetters, figmaFontStyle, type FigmaTextLayout } from '#shared/figma/text-layout.ts'
 import { CUTOUT_FILE_PREFIX } from '#shared/media/cutout-recipe.ts'
 import { socialImageFileName, socialSlotFile, socialTextLayers } from '#shared/social/social-pictures.ts'
 import type { SocialLayer } from '#shared/social/social-template.ts'
@@ -23,19 +23,38 @@ export interface SocialFigmaCopy extends Pick<FigmaPost, 'template' | 'look' | '
   text: ReadonlyMap<string, FigmaTextLayout>
 }
 
-/** Puts one format of a post on the clipboard. Pasted into Figma it is a frame with all its layers. */
-export async function copySocialToFigma(copy: SocialFigmaCopy): Promise<void> {
+/**
+ * Puts one format of a post on the clipboard. Pasted into Figma it is a frame with all its layers. Answers how many texts
+ * came without the outlines of their letters.
+ */
+export async function copySocialToFigma(sent: SocialFigmaCopy): Promise<number> {
+  const copy = composeTexts(sent)
   const { template, look, width, name, text } = copy
   const blobs: Uint8Array[] = []
   const addBlob = (bytes: Uint8Array) => blobs.push(bytes) - 1
   const images = await placePictures(copy, addBlob)
   const measured = new Map(Array.from(copy.fit, ([id, share]) => [id, { fontSize: share * width }]))
   const derived = await outlineTexts({ template, look, width, text, measured }, addBlob)
-  const nodes = socialToFigmaNodes({ template, look, width, name, images, measured, text, derived })
+  const nodes = socialToFigmaNodes({ template, look, width, name, images, measured, text, derived, addBlob })
   const [frame] = nodes
   if (!frame) throw failure('errors.post.nothingToCopy')
   await writeClipboardHtml(await figmaClipboardHtml(nodes, blobs, frame.guid))
+  const shown = socialTextLayers(template).filter((layer) => !layer.hidden && layer.text.trim() !== '')
+  return shown.filter(({ id }) => !derived.has(id)).length
 }
+
+function composeTexts(copy: SocialFigmaCopy): SocialFigmaCopy {
+  const text = new Map(copy.text)
+  const layers = copy.template.layers.map((layer) => {
+    if (layer.type !== 'text') return layer
+    const { text: composed, ...layout } = composeLetters(layer.text, text.get(layer.id) ?? NO_LAYOUT)
+    if (text.has(layer.id)) text.set(layer.id, layout)
+    return { ...layer, text: composed }
+  })
+  return { ...copy, template: { ...copy.template, layers }, text }
+}
+
+const NO_LAYOUT: FigmaTextLayout = { xs: [], line: [], w: 0, h: 0 }
 
 type AddBlob = (bytes: Uint8Array) => number
 

@@ -12,10 +12,11 @@ import { resolveDom } from './resolve-dom.ts'
 
 const MAX_NAME = 120
 
-/** Saves a page as a .fig file where the user wants it. */
+/** Saves a page as a .fig file where the user wants it. `incomplete` are its parts that were too large for it. */
 export async function exportDomToFigmaFile(
   tree: FigmaDomTree,
   name: string,
+  incomplete: string[] = [],
 ): Promise<IpcResult<FigmaFileSaved>> {
   const cleanName = textStart(fileStem(name, 'Design system'), MAX_NAME).trim()
   const exportedPath = await askForExportPath(`${cleanName}.fig`, [{ name: 'Figma', extensions: ['fig'] }])
@@ -23,5 +24,5 @@ export async function exportDomToFigmaFile(
   const resolution = await resolveDom(tree)
   await writeFileAtomic(exportedPath, await buildFigmaFile(tree, cleanName, resolution))
   trackTelemetry('export', { kind: 'brand_fig' })
-  return { ok: true, exportedPath, textsWithoutGlyphs: resolution.textsWithoutGlyphs }
+  return { ok: true, exportedPath, textsWithoutGlyphs: resolution.textsWithoutGlyphs, incomplete }
 }

@@ -18,15 +18,17 @@ export function registerFigmaIpc(handle: Handle): void {
   registerHandlers(handle, figmaMembers, {
     socialCopyToFigma: (sent) =>
       tryAnswer('The post could not be copied.', async () => {
-        await copySocialToFigma(readCopyRequest(sent))
+        const textsWithoutGlyphs = await copySocialToFigma(readCopyRequest(sent))
         trackTelemetry('export', { kind: 'social_figma' })
+        return { textsWithoutGlyphs }
       }),
     figmaExportDom: (sent) =>
       passAnswer('Could not export the file.', () => {
         const { payload, name } = isRecord(sent) ? sent : {}
-        const tree = sanitizeFigmaDomPayload(payload)
+        const incomplete = new Set<string>()
+        const tree = sanitizeFigmaDomPayload(payload, incomplete)
         if (!tree) throw new Error('Invalid export request.')
-        return exportDomToFigmaFile(tree, textOrEmpty(name))
+        return exportDomToFigmaFile(tree, textOrEmpty(name), [...incomplete])
       }),
   })
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { failure } from '#shared/failures.ts'
 
 const LONGEST_NAME_START_BYTES = 200
 
@@ -49,6 +50,8 @@ async function writeThenRename(
   } catch (error) {
     // The first failure is the one to report.
     await rm(temporary, { force: true }).catch(() => {})
-    throw error
+    // Only the folder can be missing.
+    const isFolderGone = (error as NodeJS.ErrnoException).code === 'ENOENT'
+    throw isFolderGone ? failure('errors.folderUnreachable', { folder: dirname(path) }) : error
   }
 }

@@ -11,6 +11,7 @@ import type {
   FigmaDomVector,
 } from './dom-tree.ts'
 import type { FigmaColor } from './message.ts'
+import { composeLetters } from './text-layout.ts'
 
 export const MAX_NODES = 5000
 /** The root's is 0. */
@@ -18,8 +19,9 @@ export const MAX_DEPTH = 40
 export const MAX_TEXT = 4000
 /** Of all drawings together. */
 export const MAX_VECTOR_POINTS = 200_000
-const MAX_SUBPATHS = 4000
-const MAX_SUBPATH_POINTS = 4000
+/** Of one drawn layer. */
+export const MAX_SUBPATHS = 4000
+export const MAX_SUBPATH_POINTS = 4000
 const MAX_SHADOWS = 8
 
 type Raw = Record<string, unknown>
@@ -29,21 +31,33 @@ type Common = Pick<FigmaDomNode, 'name' | 'box' | 'opacity'>
 interface Usage {
   nodes: number
   points: number
+  /** The part of the page that is being cleaned. */
+  part: string
+  incomplete: Set<string>
 }
 
-/** What a page sent, with everything in it as its type says; null without a frame at its root. */
-export function sanitizeFigmaDomPayload(raw: unknown): FigmaDomTree | null {
-  const root = isRecord(raw) ? cleanNode(raw['root'], 0, { nodes: 0, points: 0 }) : null
+/**
+ * What a page sent, with everything in it as its type says; null without a frame at its root. `incomplete` receives the
+ * names of the page's parts that have lost something to the limits.
+ */
+export function sanitizeFigmaDomPayload(raw: unknown, incomplete = new Set<string>()): FigmaDomTree | null {
+  const usage = { nodes: 0, points: 0, part: '', incomplete }
+  const root = isRecord(raw) ? cleanNode(raw['root'], 0, usage) : null
   return root?.kind === 'frame' ? { root } : null
 }
 
 function cleanNode(raw: unknown, depth: number, usage: Usage): FigmaDomNode | null {
   if (!isRecord(raw)) return null
   usage.nodes += 1
-  if (usage.nodes > MAX_NODES || depth > MAX_DEPTH) return null
+  const name = cutText(raw['name'], 200) || 'Layer'
+  if (depth === 1) usage.part = name
+  if (usage.nodes > MAX_NODES || depth > MAX_DEPTH) {
+    usage.incomplete.add(usage.part)
+    return null
+  }
   const box = recordOrEmpty(raw['box'])
   const common: Common = {
-    name: cutText(raw['name'], 200) || 'Layer',
+    name,
     box: { x: numberOr0(box['x']), y: numberOr0(box['y']), w: length(box['w']), h: length(box['h']) },
     opacity: numberWithin(raw['opacity'], 1, 0, 1),
   }
@@ -120,6 +134,7 @@ function cleanSubpath(raw: unknown, usage: Usage): FigmaDomSubpath | null {
   const subpath = recordOrEmpty(raw)
   const points = list(subpath['points']).slice(0, MAX_SUBPATH_POINTS)
   usage.points += points.length
+  if (usage.points > MAX_VECTOR_POINTS) usage.incomplete.add(usage.part)
   if (usage.points > MAX_VECTOR_POINTS || points.length < 2) return null
   return {
     closed: subpath['closed'] === true,
@@ -173,10 +188,14 @@ function cleanText(raw: Raw, common: Common): FigmaDomText | null {
   const { xs, line } = raw
   if (!text.trim() || !ink || !Array.isArray(xs) || !Array.isArray(line)) return null
   const textStyle = cutText(raw['textStyle'], 40)
+  const places = {
+    xs: xs.slice(0, text.length).map((x) => (isFiniteNumber(x) ? x : null)),
+    line: line.slice(0, text.length).map((index) => Math.floor(length(index))),
+  }
   return {
     kind: 'text',
     ...common,
-    text,
+    ...composeLetters(text, places),
     font: {
       family: cutText(font['family'], 120) || 'Inter',
       weight: Math.round(numberWithin(font['weight'], 400, 100, 900)),
@@ -186,8 +205,6 @@ function cleanText(raw: Raw, common: Common): FigmaDomText | null {
       letterSpacing: numberOr0(font['letterSpacing']),
       color: ink,
     },
-    xs: xs.slice(0, text.length).map((x) => (isFiniteNumber(x) ? x : null)),
-    line: line.slice(0, text.length).map((index) => Math.floor(length(index))),
     ...(textStyle && { textStyle }),
   }
 }

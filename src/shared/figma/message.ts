@@ -60,6 +60,12 @@ export interface FigmaNumber {
   units: 'PIXELS' | 'PERCENT'
 }
 
+/** `RAW` counts font sizes. `PERCENT` would count the font's own line height, which no two fonts share. */
+export interface FigmaLineHeight {
+  value: number
+  units: 'PIXELS' | 'RAW'
+}
+
 export interface FigmaFontName {
   family: string
   style: string
@@ -118,7 +124,7 @@ export interface FigmaNodeChange {
   fontName?: FigmaFontName
   fontVersion?: string
   fontSize?: number
-  lineHeight?: FigmaNumber
+  lineHeight?: FigmaLineHeight
   letterSpacing?: FigmaNumber
   textAlignHorizontal?: 'LEFT' | 'CENTER' | 'RIGHT'
   textAlignVertical?: 'TOP'

@@ -33,6 +33,28 @@ export interface FigmaLaidOutText {
   derived: FigmaDerivedText
 }
 
+type Places = Pick<FigmaTextLayout, 'xs' | 'line'>
+
+/**
+ * Letters that were written as two signs, such as z and a dot, become one, as fonts have them: few have the dot alone.
+ * Each keeps its place.
+ */
+export function composeLetters<Layout extends Places>(
+  text: string,
+  layout: Layout,
+): Layout & { text: string } {
+  if (text.normalize('NFC') === text) return { ...layout, text }
+  const [xs, line]: [Places['xs'], Places['line']] = [[], []]
+  let composed = ''
+  for (const { segment, index } of new Intl.Segmenter().segment(text)) {
+    const letter = segment.normalize('NFC')
+    xs.push(...layout.xs.slice(index, index + letter.length))
+    line.push(...layout.line.slice(index, index + letter.length))
+    composed += letter
+  }
+  return { ...layout, xs, line, text: composed }
+}
+
 /** By layer, what a page has measured. An entry without places for its letters is left out. */
 export function sanitizeFigmaText(sent: unknown): Map<string, FigmaTextLayout> {
   const entries = Object.entries(isRecord(sent) ? sent : {})

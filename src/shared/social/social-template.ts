@@ -146,6 +146,9 @@ interface SocialLayerBase {
   fade?: SocialFade
 }
 
+/** How far the round top of an arch reaches down its sides, as a share of the height. */
+export const PICTURE_ARCH_RISE = 0.32
+
 export interface SocialImageLayer extends SocialLayerBase {
   type: 'image'
   slot: number

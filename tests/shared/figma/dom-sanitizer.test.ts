@@ -28,11 +28,17 @@ test('only a page with a frame at its root is taken', () => {
 })
 
 test('a page that is too large keeps what comes first', () => {
-  const many = Array.from({ length: MAX_NODES + 1000 }, () => ({ kind: 'frame' }))
-  assert.equal(
-    sanitizeFigmaDomPayload({ root: { kind: 'frame', children: many } })?.root.children.length,
-    MAX_NODES - 1,
-  )
+  const frames = (length: number) => Array.from({ length }, () => ({ kind: 'frame' }))
+  const parts = [1000, MAX_NODES, 1000].map((length, index) => ({
+    kind: 'frame',
+    name: `Part ${index}`,
+    children: frames(length),
+  }))
+  const incomplete = new Set<string>()
+  const page = sanitizeFigmaDomPayload({ root: { kind: 'frame', children: parts } }, incomplete)
+  const [, cut] = page?.root.children ?? []
+  assert.equal(cut?.kind === 'frame' && cut.children.length, MAX_NODES - 1003)
+  assert.deepEqual([...incomplete], ['Part 1', 'Part 2'])
 
   let root: object = { kind: 'frame' }
   for (let depth = 0; depth < 3000; depth += 1) root = { kind: 'frame', children: [root] }
@@ -63,6 +69,11 @@ test('what a layer says is brought into its bounds, and a layer that says too li
       { source: { file: 'a.png' }, fit: 'cover' },
     ],
     [{ kind: 'text', text: ' \n ', xs: [], line: [], font }, undefined],
+    // z and a dot.
+    [
+      { kind: 'text', text: 'z\u0307a', xs: [0, 5, 9], line: [0, 0, 1], font },
+      { text: '\u017ca', xs: [0, 9], line: [0, 1] },
+    ],
     [
       { kind: 'text', text: 'Hi', xs: [0, 'x', 9], line: [-1, 1.5, 0], font },
       {

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { FigmaNodeChange } from '#shared/figma/message.ts'
 import type { FigmaPost } from '#shared/figma/post/layer-nodes.ts'
 import { socialToFigmaNodes } from '#shared/figma/post/post-nodes.ts'
+import { pathOf } from '../../../scripts/figma-viewer/outlines.ts'
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 
 const PHOTO = { hash: new Uint8Array(20), dataBlob: 0, width: 2000, height: 1000, cutout: false }
@@ -29,6 +30,7 @@ function nodesOf(
     measured: new Map(),
     text: new Map(),
     derived: new Map(),
+    addBlob: () => 0,
     ...post,
   })
 }
@@ -78,6 +80,25 @@ test('a photo shows the part that the post shows', () => {
   const { node } = photo({ clip: false, zoom: 2 })
   assert.deepEqual(node?.size, { x: 800, y: 400 })
   assert.deepEqual([node?.transform?.m02, node?.transform?.m12], [-100, 200])
+})
+
+test('a photo in an arch has the outline of the post, also to be changed', () => {
+  const blobs: Uint8Array[] = []
+  const [, photo] = nodesOf([{ id: 'photo', type: 'image', slot: 0, frame: FRAME, shape: 'arch' }], {
+    images: new Map([['photo', PHOTO]]),
+    addBlob: (bytes) => blobs.push(bytes) - 1,
+  })
+  const commandsBlob = photo?.fillGeometry?.[0]?.commandsBlob ?? -1
+  const shoulder = 0.32 * 400
+  const [start, side, left] = pathOf(blobs[commandsBlob]!).split(/(?=[A-Z])/)
+  assert.deepEqual([start, side, left?.endsWith(' 200 0')], ['M0 400', `L0 ${shoulder}`, true])
+  assert.equal(blobs[photo?.vectorData?.vectorNetworkBlob ?? -1]?.[0], 5, 'points')
+  assert.equal(photo?.fillPaints?.[0]?.imageScaleMode, 'FILL')
+})
+
+test('a text keeps the distance of its lines in every font', () => {
+  const [, text] = nodesOf([{ type: 'text', text: 'Hi', leading: 1.05, frame: FRAME }])
+  assert.deepEqual(text?.lineHeight, { value: 1.05, units: 'RAW' })
 })
 
 test('a faded layer and a pill turn as a whole', () => {

@@ -59,7 +59,12 @@ export function useFigmaCopy(
       const plain = JSON.parse(JSON.stringify({ template, pool, look: colorsAndFonts }))
       return bridge.socialCopyToFigma({ ...plain, width, name, ...parts })
     })
-    if (answer) notifySuccess(translate('social.copiedToFigma', { keys: PASTE_KEYS }))
+    if (!answer) return
+    const { textsWithoutGlyphs: count } = answer
+    notifySuccess(
+      translate('social.copiedToFigma', { keys: PASTE_KEYS }),
+      count > 0 ? translate('designSystem.copiedPartial', { count }) : undefined,
+    )
   }
 
   return { isRunning, refusal, copyToFigma }

@@ -21,6 +21,8 @@ export interface FigmaPost {
   text: ReadonlyMap<string, FigmaTextLayout>
   /** By layer: their outlines. */
   derived: ReadonlyMap<string, FigmaLaidOutText>
+  /** Adds to the message's blobs and answers the number. */
+  addBlob: (bytes: Uint8Array) => number
 }
 
 /** A layer with all that lies in it. */

@@ -1,12 +1,15 @@
 import {
+  PICTURE_ARCH_RISE,
   SOCIAL_UNITS,
   type SocialImageLayer,
   type SocialLogoLayer,
   type SocialPatternLayer,
   type SocialShapeLayer,
 } from '../../social/social-template.ts'
+import type { FigmaDomSubpath } from '../dom-tree.ts'
 import type { FigmaNodeChange } from '../message.ts'
 import { movedAlong } from '../placement.ts'
+import { figmaPathCommands, figmaVectorNetwork } from '../vector-geometry.ts'
 import { type Box, drawnLayer, type FigmaPost, type LayerNode } from './layer-nodes.ts'
 import { type FigmaImageRef, gradientPaint, imagePaint, photoPaint, shownPhoto, solid } from './paints.ts'
 
@@ -28,17 +31,35 @@ export function photoNode(
   }
   const fillPaints = [photoPaint(layer, image, box.w, box.h), ...tints]
   if (shape === 'circle') return drawnLayer('ELLIPSE', layer, box, post, { fillPaints })
-  const corners: Partial<FigmaNodeChange> =
-    shape === 'arch'
-      ? {
-          rectangleCornerRadiiIndependent: true,
-          rectangleTopLeftCornerRadius: box.w / 2,
-          rectangleTopRightCornerRadius: box.w / 2,
-          rectangleBottomRightCornerRadius: 0,
-          rectangleBottomLeftCornerRadius: 0,
-        }
-      : { cornerRadius: radius * Math.min(box.w, box.h) }
-  return drawnLayer('ROUNDED_RECTANGLE', layer, box, post, { fillPaints, ...corners })
+  if (shape === 'arch')
+    return drawnLayer('VECTOR', layer, box, post, { fillPaints, ...archOutline(box, post) })
+  const cornerRadius = radius * Math.min(box.w, box.h)
+  return drawnLayer('ROUNDED_RECTANGLE', layer, box, post, { fillPaints, cornerRadius })
+}
+
+/** With this length the handles of a curve follow a quarter of an ellipse. */
+const QUARTER = 0.5523
+
+/** Its top is flatter than the round corners of Figma's rectangles can be. */
+function archOutline({ w, h }: Box, { addBlob }: FigmaPost): Partial<FigmaNodeChange> {
+  const [across, down] = [w / 2, h * PICTURE_ARCH_RISE]
+  const straight = { ix: 0, iy: 0, ox: 0, oy: 0 }
+  const outline: FigmaDomSubpath = {
+    closed: true,
+    points: [
+      { ...straight, x: 0, y: h },
+      { ...straight, x: 0, y: down, oy: -QUARTER * down },
+      { ...straight, x: across, y: 0, ix: -QUARTER * across, ox: QUARTER * across },
+      { ...straight, x: w, y: down, iy: -QUARTER * down },
+      { ...straight, x: w, y: h },
+    ],
+  }
+  const vectorNetworkBlob = addBlob(figmaVectorNetwork([outline], true, false))
+  const commandsBlob = addBlob(figmaPathCommands([outline]))
+  return {
+    vectorData: { vectorNetworkBlob, normalizedSize: { x: w, y: h } },
+    fillGeometry: [{ windingRule: 'NONZERO', commandsBlob, styleID: 0 }],
+  }
 }
 
 /** Figma draws these itself; of all others it gets a picture. */

@@ -78,7 +78,7 @@ function textProperties(layer: SocialTextLayer, post: FigmaPost): Partial<FigmaN
     },
     fontVersion: '',
     fontSize: textMeasures(layer, post).fontSize,
-    lineHeight: { value: leading * 100, units: 'PERCENT' },
+    lineHeight: { value: leading, units: 'RAW' },
     letterSpacing: { value: tracking * 100, units: 'PERCENT' },
     textAlignHorizontal: ({ left: 'LEFT', center: 'CENTER', right: 'RIGHT' } as const)[align],
     textAlignVertical: 'TOP',
