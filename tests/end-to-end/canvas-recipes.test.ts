@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { createBrand } from '#main/brands/brand-store.ts'
@@ -107,9 +107,22 @@ test('a recipe of one’s own is written, saved as a file, taken in again, and r
   // Only a new node offers its recipes by itself.
   await choose('own')
   await page.getByRole('option', { name: 'Ink portrait' }).first().click()
-  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.locator('.vue-flow__node[data-id=own]:focus').waitFor()
+  const run = page.getByRole('button', { name: 'Run', exact: true })
+  await run.click()
   await page.locator('.vue-flow__node-output img').waitFor()
   assert.match(orderedPrompts().at(-1) ?? '', /^Everything in ink\./)
+
+  const recipePicture = () =>
+    page.evaluate(async () => {
+      const answer = await window.appBridge.listCustomRecipes()
+      return answer.ok ? answer.recipes.find(({ previewFileName }) => previewFileName)?.previewFileName : null
+    })
+  await until(async () => Boolean(await recipePicture()))
+  const first = (await recipePicture()) ?? ''
+  rmSync(join(dataFolder, 'media', first))
+  await run.click()
+  await until(async () => (await recipePicture()) !== first)
   assert.deepEqual(consoleErrors, [])
 })
 

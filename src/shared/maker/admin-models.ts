@@ -54,12 +54,16 @@ export function referenceLimit(supported: SupportedParameters | null | undefined
   return isFiniteNumber(max) ? Math.max(0, Math.floor(max)) : Infinity
 }
 
+export function takesReferences({ supportedParameters }: Pick<AdminModel, 'supportedParameters'>): boolean {
+  return referenceLimit(supportedParameters) >= 1
+}
+
 /** The models that draw from reference images and can answer with JPEG, in the order given. */
 export function referenceJpegModels(models: readonly AdminModel[]): AdminModel[] {
   return models.filter(({ isEnabled, supportedParameters }) => {
     const formats = parameterValues(supportedParameters, 'output_format')
-    const takesReferences = Boolean(supportedParameters?.['input_references'])
-    return isEnabled && takesReferences && (formats.length === 0 || formats.includes('jpeg'))
+    const isForReferences = Boolean(supportedParameters?.['input_references'])
+    return isEnabled && isForReferences && (formats.length === 0 || formats.includes('jpeg'))
   })
 }
 

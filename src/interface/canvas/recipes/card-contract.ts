@@ -1,4 +1,4 @@
-import { computed, type PropType } from 'vue'
+import { computed, type PropType, reactive } from 'vue'
 import type { FunctionNodeData } from '#shared/canvas/canvas-nodes.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
@@ -61,6 +61,15 @@ export interface RecipeCardEvents {
   'add-image': [files?: { fileNames: readonly string[]; sourceType: 'upload' | 'gallery' }]
 }
 
+/** What the run button of a card shows and does: `OrchestrateFunctionRecipeRun.vue`. */
+export interface RecipeRun {
+  readonly canRun: boolean
+  readonly runDisabledReason: string
+  /** In cents, with all the steps behind it. */
+  readonly launchCost: number
+  readonly onRunClick: () => void
+}
+
 /** What a run of so many images costs, in cents: by itself, and with all the steps behind it. */
 export function recipeRunCost(
   card: Pick<RecipeCard, 'runModel' | 'runModelIssue' | 'creditBalance' | 'stepsBehind'>,
@@ -80,9 +89,9 @@ export function recipeRunState(
   plannedCount: () => number,
   ownObstacles: () => readonly Obstacle[],
   run: () => void,
-) {
+): RecipeRun {
   // A card with nothing planned yet shows what one image costs.
-  const { insufficientBalance, ...costs } = recipeRunCost(card, () => Math.max(1, plannedCount()))
+  const { launchCost, insufficientBalance } = recipeRunCost(card, () => Math.max(1, plannedCount()))
   const gate = recipeRunGate(
     () => [
       [card.isCooldown, card.cooldownReason],
@@ -94,7 +103,7 @@ export function recipeRunState(
     ],
     run,
   )
-  return { ...gate, ...costs }
+  return reactive({ ...gate, launchCost })
 }
 
 /** The same for a card whose recipe runs on this computer: only the steps behind it can cost something. */
@@ -103,7 +112,7 @@ export function localRunState(
   images: () => readonly string[],
   ownObstacles: () => readonly Obstacle[],
   run: () => void,
-) {
+): RecipeRun {
   const { launchCost, insufficientBalance } = recipeRunCost(card, () => images().length)
   const gate = recipeRunGate(
     () => [
@@ -115,7 +124,7 @@ export function localRunState(
     ],
     run,
   )
-  return { ...gate, launchCost }
+  return reactive({ ...gate, launchCost })
 }
 
 /** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */

@@ -23,13 +23,15 @@ const offered = computed<CanvasRecipe[]>(() => [
     .filter(({ isEnabled, modelMissing }) => isEnabled && !modelMissing)
     .map(customRecipeCard),
 ])
+/** Until then, nobody can say that a recipe was withdrawn. */
+const areKnown = computed(() => customList.hasArrived.value && arePublishedHere.value)
 const byId = computed(() => new Map(offered.value.map((recipe) => [recipe.id, recipe])))
 
 /** The one list of recipes for the whole window. Whatever has been withdrawn isn't in it. */
 export function useRecipes() {
   customList.keepCurrent()
   const { loading, failure } = customList
-  return { recipes: offered, customRecipes, loading, failure }
+  return { recipes: offered, customRecipes, areKnown, loading, failure }
 }
 
 /** Asks for newly published recipes too, and answers why the user's own can't be had. */

@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import type { AdminModel } from '#shared/maker/admin-models.ts'
+import { type AdminModel, takesReferences } from '#shared/maker/admin-models.ts'
 import { bridge } from '../../bridge.ts'
 import { translate } from '../../messages.ts'
 import { type CanvasRecipe, isLocalRecipe } from './canvas-recipes.ts'
@@ -28,9 +28,9 @@ export function runModelFor(
   const options = recipe?.inputMode === 'no-input' ? (logoModels.value ?? []) : []
   if (!recipe || isLocalRecipe(recipe.id)) return { id: null, model: null, issue: null, options }
   const logoModel = options.find(({ id }) => id === node.data.logoModelId) ?? options[0]
-  const id = logoModel?.id ?? recipe.modelId ?? firstUsableModel(models)?.id ?? null
+  const id = logoModel?.id ?? recipe.modelId ?? firstUsableModel(recipe, models)?.id ?? null
   const model = knownModel(id, [...models, ...options])
-  return { id, model, issue: issueOf(id, model), options }
+  return { id, model, issue: issueOf(recipe, id, model), options }
 }
 
 /** Whether the model found for this recipe is the last word. */
@@ -52,14 +52,19 @@ function knownModel(id: string | null, models: readonly AdminModel[]): AdminMode
   return models.find((model) => model.id === id) ?? unlisted.get(id ?? '') ?? null
 }
 
-/** The first that people can use and whose price is known. */
-export function firstUsableModel(models: readonly AdminModel[]): AdminModel | undefined {
-  return models.find(({ isEnabled, estimatedPriceCents }) => isEnabled && estimatedPriceCents !== null)
+/** The first that people can use, whose price is known, and that takes the recipe's pictures. */
+function firstUsableModel(recipe: CanvasRecipe, models: readonly AdminModel[]): AdminModel | undefined {
+  return models.find((model) => issueOf(recipe, model.id, model) === null)
 }
 
-function issueOf(id: string | null, model: AdminModel | null): string | null {
+function issueOf({ inputMode }: CanvasRecipe, id: string | null, model: AdminModel | null): string | null {
   if (!id) return translate('functionNode.noModels')
   if (!model) return translate('functionNode.modelUnavailable')
+  const { name } = model
+  if (!model.isEnabled) return translate('errors.model.off', { name })
+  if (inputMode !== 'no-input' && !takesReferences(model)) {
+    return translate('errors.model.noReferences', { name })
+  }
   return model.estimatedPriceCents === null ? translate('functionNode.modelUnpriced') : null
 }
 

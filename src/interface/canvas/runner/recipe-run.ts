@@ -9,6 +9,7 @@ import {
 import type { RecipeTask } from '#shared/maker/admin-recipes.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
+import { savedFileExists } from '#interface/media/saved-files.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
@@ -218,13 +219,13 @@ function recipeTaskFor(tasks: readonly RecipeTask[] | null, modelId: string): Re
   return images.find((task) => task.modelId === modelId) ?? images[0] ?? tasks?.at(-1)
 }
 
-/** Until the user chooses another one, a recipe of their own is shown by its first result. */
+/** A recipe of the user's own is shown by its first result, and by the next one when that was deleted. */
 async function keepFirstResult(recipe: CanvasRecipe, results: readonly RunResult[]): Promise<void> {
   const first = results.find(({ status, fileName }) => status === 'completed' && fileName)
   if (!first) return
   try {
     const stored = await bridge.getCustomRecipe(recipe.id)
-    if (!stored.ok || stored.recipe.previewFileName) return
+    if (!stored.ok || (await savedFileExists(stored.recipe.previewFileName ?? ''))) return
     const answer = await bridge.updateCustomRecipe(recipe.id, { previewFileName: first.fileName })
     if (answer.ok) heardRecipe(answer.recipe)
   } catch {
