@@ -135,7 +135,7 @@ test('a person whose picture failed is described anew, and finished by trying ag
   await button('Next').click()
   openRouter.answerOnce(IMAGES, refusal(402, 'Insufficient credits'))
   await button('Create character').click()
-  await drawer.getByRole('alert').getByText('does not have enough credit').waitFor()
+  await drawer.getByRole('alert').getByText("balance doesn't cover this").waitFor()
   await button('Try again').click()
   await button('Use character').waitFor()
   await button('Edit').click()

@@ -100,7 +100,7 @@ test('what was marked waits on its version while others are compared, and when i
   await button('Edit photo').click()
   await button('Choose another photo').click()
   await button(/^ref-.* [AP]M$/).click()
-  await page.getByRole('alert').getByText('enough credit').waitFor()
+  await page.getByRole('alert').getByText("balance doesn't cover this").waitFor()
   await button(/A boat/).click()
   await page.keyboard.press('Delete')
   await button(/A boat/).waitFor({ state: 'detached' })

@@ -65,7 +65,7 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   const instruction = editor.getByRole('textbox')
   await instruction.fill('A bigger headline')
   await editor.getByRole('button', { name: 'Refine' }).click()
-  await editor.getByText('does not have enough credit').waitFor()
+  await editor.getByText("balance doesn't cover this").waitFor()
   assert.equal(await instruction.inputValue(), 'A bigger headline')
   for (const isLeft of [false, true]) {
     await editor.getByRole('button', { name: 'Close' }).first().click()

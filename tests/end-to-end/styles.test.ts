@@ -100,7 +100,7 @@ test('a finished style that cannot be made anew stays in use, and is taken up wh
   await button('Edit').click()
   await drawer.getByLabel('What do you care about most?').fill('The grain')
   await button('Regenerate').click()
-  await drawer.getByText('does not have enough credit').waitFor()
+  await drawer.getByText("balance doesn't cover this").waitFor()
   assert.equal(await sheet.getAttribute('src'), finished)
   assert.ok(await button('Use').isVisible())
   assert.deepEqual(await accessibilityProblems(page), [])
