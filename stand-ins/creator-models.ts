@@ -26,14 +26,14 @@ function personFor(wish: string): Record<string, string> | null {
   const isWoman = /woman|girl|\b(?:she|her)\b|kobiet|dziewczyn|\bpani\b/i.test(wish)
   const isMan = /\b\w*m[ae]n\b|\b(?:boy|he|his)\b|mężczyzn|chłop|\bpan\b/i.test(wish) || BEARD.test(wish)
   if (!isWoman && !isMan) return null
-  const [
-    ,
-    color = /sixties|seventies|eighties|old |sześćdzies|siedemdzies|starsz/i.test(wish) ? 'grey' : '',
-  ] = /(\p{L}+) (?:\p{L}+ )?(?:hair|beard|brod|włos)/iu.exec(wish) ?? []
+  // "A grey beard", "siwe włosy", "rudowłosa": the colour stands before the hair.
+  const [hair = ''] = /(?:\p{L}+ ){0,2}\p{L}*(?:hair|beard|brod|włos)/iu.exec(wish) ?? []
+  const isOld = /sixties|seventies|eighties|old |elderly|sześćdzies|siedemdzies|starsz/i.test(wish)
+  const color = HAIR_COLORS.find(({ words }) => words.test(hair))?.name ?? (isOld ? 'grey' : null)
   return {
     ...(isWoman ? WOMAN : MAN),
-    ...(HAIR_COLORS.some(([words]) => words.test(color)) && { hair: `${color}, short` }),
-    ...(BEARD.test(wish) && { jaw: `hidden by a full ${color} beard` }),
+    ...(color && { hair: `${color}, ${isWoman ? 'chin-length' : 'short'}` }),
+    ...(BEARD.test(wish) && { jaw: 'hidden by a full beard' }),
   }
 }
 
@@ -73,15 +73,15 @@ const MAN: Record<string, string> = {
 
 const PEOPLE = [WOMAN, MAN]
 
-const HAIR_COLORS: readonly (readonly [words: RegExp, color: string])[] = [
-  [/gr[ae]y|white|silver|siw|biał/i, '#b4b4b0'],
-  [/red|copper|rud/i, '#a5532c'],
-  [/blond|jasn/i, '#d6b36a'],
-  [/brown|chestnut|brąz|kasztan/i, '#6b4630'],
-]
+const HAIR_COLORS = [
+  { name: 'grey', words: /gr[ae]y|white|silver|siw|biał/i, hex: '#b4b4b0' },
+  { name: 'red', words: /red|copper|rud/i, hex: '#a5532c' },
+  { name: 'blond', words: /blond|jasn/i, hex: '#d6b36a' },
+  { name: 'brown', words: /brown|chestnut|brąz|kasztan/i, hex: '#6b4630' },
+] as const
 
 function hairColor(text: string): string {
-  return HAIR_COLORS.find(([words]) => words.test(text))?.[1] ?? '#2b2320'
+  return HAIR_COLORS.find(({ words }) => words.test(text))?.hex ?? '#2b2320'
 }
 
 /** The same images always have the same style. */
@@ -194,6 +194,7 @@ export function drawCharacterSheet(
   const isBody = prompt.startsWith('Create a photographic full-body')
   const colors = {
     hair: hairColor(hair),
+    isLong: /chin|shoulder|long|dług/i.test(hair),
     // A beard whose colour isn't told has that of the hair.
     beard: BEARD.test(jaw) ? hairColor(`${jaw} ${hair}`) : null,
     skin: /olive|brown|dark/i.test(skin) ? '#d3a27c' : '#f0cdb2',
@@ -213,7 +214,7 @@ function readFields(prompt: string): Record<string, string> {
 }
 
 function drawPerson(
-  colors: { hair: string; beard: string | null; skin: string; top: string },
+  colors: { hair: string; isLong: boolean; beard: string | null; skin: string; top: string },
   view: number,
   isBody: boolean,
 ): string {
@@ -221,14 +222,15 @@ function drawPerson(
   const fromBehind = isBody && view === 2
   const beard =
     colors.beard && !fromBehind
-      ? `<path d="M-25 2q-3 38 25 42q28-4 25-42q-5 9-${25 - look} 8q-${25 + look} 1-25-8z" fill="${colors.beard}"/>`
+      ? `<path d="M-25 0c-2 26 6 42 25 42s27-16 25-42c-3 12-12 8-25 8s-22 4-25-8z" fill="${colors.beard}"/>`
       : ''
+  const falling = colors.isLong ? `<path d="M-28-8v46q28 9 56 0v-46z" fill="${colors.hair}"/>` : ''
   const face = fromBehind
     ? ''
     : `<circle cx="${look - 8}" cy="-2" r="2.6" fill="#2a2320"/>${view === 2 ? '' : `<circle cx="${look + 8}" cy="-2" r="2.6" fill="#2a2320"/>`}<path d="M${look - 7} 14q7 5 14 0" stroke="#9c4b42" stroke-width="2.4" fill="none"/>`
   const legs = isBody
     ? '<path d="M-20 120h18v90h-16zM2 120h18l-2 90h-16z" fill="#565a60"/><path d="M-24 208h24v10h-24zM0 208h24v10h-24z" fill="#f2f2f0"/>'
     : ''
-  return `${legs}<path d="M-40 130q0-82 26-90h28q26 8 26 90z" fill="${colors.top}"/><path d="M-9 22h18v26h-18z" fill="${colors.skin}"/>
-    <ellipse rx="25" ry="31" fill="${fromBehind ? colors.hair : colors.skin}"/><path d="M-28 6c-6-50 62-52 56 0-4-20-14-26-28-26s-24 6-28 26z" fill="${colors.hair}"/>${beard}${face}`
+  return `${legs}${fromBehind ? '' : falling}<path d="M-40 130q0-82 26-90h28q26 8 26 90z" fill="${colors.top}"/><path d="M-9 22h18v26h-18z" fill="${colors.skin}"/>
+    <ellipse rx="25" ry="31" fill="${fromBehind ? colors.hair : colors.skin}"/><path d="M-28 6c-6-50 62-52 56 0-4-20-14-26-28-26s-24 6-28 26z" fill="${colors.hair}"/>${beard}${face}${fromBehind ? falling : ''}`
 }
