@@ -1,8 +1,8 @@
 /** In the dark theme a shadow hardly shows, so what floats is a little lighter than the page. */
 const FLOATING = 'dark:bg-floating'
 
-/** What lies on a grey ground and has been chosen. */
-const RAISED = 'bg-default shadow-xs dark:bg-accented'
+/** Stands for the raised piece until the kit knows where that belongs. */
+const BEFORE_MEASURED = 'in-[[data-slot=list]:not(:has([data-slot=indicator]))]:data-[state=active]:before'
 
 /** How the control kit looks and moves throughout the studio; read at build time by `vite.config.ts`. */
 export const kitTheme = {
@@ -51,8 +51,8 @@ export const kitTheme = {
         color: 'primary',
         variant: 'pill',
         class: {
-          indicator: RAISED,
-          trigger: 'data-[state=active]:text-highlighted',
+          indicator: 'bg-default dark:bg-accented',
+          trigger: `data-[state=active]:text-highlighted ${BEFORE_MEASURED}:bg-default dark:${BEFORE_MEASURED}:bg-accented`,
         },
       },
     ],
