@@ -52,7 +52,7 @@ test('only a final outcome has a settling time and is announced', () => {
   finalizeOpenRouterLogRow(id, { ok: false, error: 'late', category: 'timeout', unsettled: true })
   assert.deepEqual(settled, [])
   assert.equal(readGeneratedImageRow(id)?.settled_at, null)
-  finalizeOpenRouterLogRow(id, { ok: false, error: 'gone', category: null })
+  finalizeOpenRouterLogRow(id, { ok: false, error: 'gone', category: 'provider_error' })
   // The result arrived after all.
   finalizeOpenRouterLogRow(id, { ok: true })
   finalizeOpenRouterLogRow('no such row', { ok: true })
@@ -60,7 +60,9 @@ test('only a final outcome has a settling time and is announced', () => {
     { id, status: 'failed' },
     { id, status: 'completed' },
   ])
-  assert.ok(readGeneratedImageRow(id)?.settled_at)
+  const row = readGeneratedImageRow(id)
+  assert.ok(row?.settled_at)
+  assert.deepEqual([row.error, row.error_category], [null, null], 'no reason of a failure is left')
 })
 
 test('a call belongs to the brands whose files it uses', () => {
