@@ -11,7 +11,7 @@ import type { BrandWorkspace } from './use-brand-workspace.ts'
 /** A build draws its board in as many batches. */
 const BOARD_BATCHES = 3
 const LOGOS_PER_ROUND = 3
-/** A wish for the picker is drawn twice. */
+/** The picker draws one logo for each wish. Thinking it up costs at most as much again. */
 const LOGOS_PER_WISH = 2
 const PATTERN_SHOTS = 2
 export const REFINE_COST_CENTS = 10

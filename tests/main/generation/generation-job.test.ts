@@ -164,13 +164,23 @@ test('a call that stalls stays open until its cost is known', async () => {
   openRouter.answerOnce(IMAGES_ROUTE, { stall: true, body: { long: 'answer' } })
   mock.timers.enable({ apis: ['setTimeout'] })
   try {
-    const answer = startGenerationBatch({ ...REQUEST, prompt: 'A vase that takes for ever' })
+    const answer = startGenerationBatch({
+      ...REQUEST,
+      prompt: 'A vase that takes for ever',
+      resolution: '4K',
+    })
     assert.ok(answer.ok)
     await until(() => openRouter.requestsTo(IMAGES_ROUTE).length === 1)
     mock.timers.tick(OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS)
     const [record] = await finishedRecords(answer.jobIds)
     assert.equal(record?.errorCategory, 'timeout')
     await until(() => settled().length === 1)
+    const [closed] = await finishedRecords(answer.jobIds)
+    assert.deepEqual(
+      [closed?.costSource, closed?.costUsd],
+      ['estimated', 0.1575],
+      'the price of its resolution',
+    )
   } finally {
     mock.timers.reset()
   }
