@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import type { LogoCandidate } from '#shared/brands/brands.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
@@ -10,9 +10,9 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   const api = useBrandsApi()
   const isOpen = ref(false)
   const isPicking = ref(false)
-  /** Null until they have been read: the page itself does without them. */
+  /** They are read when somebody opens the list: the page itself does without them. */
   const logos = shallowRef<LogoCandidate[] | null>(null)
-  const candidates = computed(() => logos.value ?? (brand.value ? logoPickerCandidates(brand.value) : []))
+  const candidates = computed(() => logos.value ?? brand.value?.buildState?.logoCandidates ?? [])
   watch([isOpen, brand], async ([open, shown]) => {
     if (!open || !shown) return
     const answer = await api.logos(brandId).catch(() => null)
@@ -47,25 +47,4 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   }
 
   return { isOpen, isPicking, candidates, generate, pick }
-}
-
-/** The logo that the brand has now comes first when no build of it drew that one. */
-export function logoPickerCandidates(brand: Brand): LogoCandidate[] {
-  const candidates = brand.buildState?.logoCandidates ?? []
-  const { logoFileName, logoSvgFileName, logoIdea, logoSummary } = brand
-  if (!logoFileName || candidates.some(({ fileName }) => fileName === logoFileName)) return candidates
-  return [
-    {
-      id: `current:${logoFileName}`,
-      source: 'uploaded',
-      status: 'completed',
-      fileName: logoFileName,
-      svgFileName: logoSvgFileName,
-      logoIdea,
-      logoSummary,
-      error: null,
-      createdAt: 0,
-    },
-    ...candidates,
-  ]
 }
