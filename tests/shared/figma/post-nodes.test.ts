@@ -96,9 +96,19 @@ test('a photo in an arch has the outline of the post, also to be changed', () =>
   assert.equal(photo?.fillPaints?.[0]?.imageScaleMode, 'FILL')
 })
 
-test('a text keeps the distance of its lines in every font', () => {
-  const [, text] = nodesOf([{ type: 'text', text: 'Hi', leading: 1.05, frame: FRAME }])
-  assert.deepEqual(text?.lineHeight, { value: 1.05, units: 'RAW' })
+test('a text keeps its lines when somebody changes it, in every font', () => {
+  const resizing = (changes: object, line: number[]) => {
+    const layer = { id: 'text', type: 'text', text: 'Now open', leading: 1.05, frame: FRAME, ...changes }
+    const text = new Map([['text', { xs: [], line, w: 300, h: 50 }]])
+    const node = nodesOf([layer], { text }).at(-1)
+    assert.deepEqual(node?.lineHeight, { value: 1.05, units: 'RAW' })
+    return node?.textAutoResize
+  }
+  assert.equal(resizing({}, [0, 0]), 'HEIGHT')
+  // Their boxes are as wide as the letters.
+  assert.equal(resizing({ fit: 'width' }, [0, 0]), 'WIDTH_AND_HEIGHT')
+  assert.equal(resizing({ fill: '#ff0000' }, [0, 0]), 'WIDTH_AND_HEIGHT')
+  assert.equal(resizing({ fill: '#ff0000' }, [0, 1]), 'HEIGHT')
 })
 
 test('a faded layer and a pill turn as a whole', () => {

@@ -82,10 +82,17 @@ function textProperties(layer: SocialTextLayer, post: FigmaPost): Partial<FigmaN
     letterSpacing: { value: tracking * 100, units: 'PERCENT' },
     textAlignHorizontal: ({ left: 'LEFT', center: 'CENTER', right: 'RIGHT' } as const)[align],
     textAlignVertical: 'TOP',
-    textAutoResize: 'HEIGHT',
+    textAutoResize: isTight(layer, post) ? 'WIDTH_AND_HEIGHT' : 'HEIGHT',
     fillPaints: [solid(color, post.look)],
     ...textStroke(layer, post),
   }
+}
+
+/** In a box as wide as the letters, Figma's own measure would break the line as soon as somebody changes one. */
+function isTight({ id, fit, fill, text }: SocialTextLayer, post: FigmaPost): boolean {
+  if (fit === 'width') return true
+  const shownLines = new Set(post.text.get(id)?.line)
+  return fill !== undefined && shownLines.size === text.split('\n').length
 }
 
 /** The filling lies on the inner half of the stroke. Where one sees through it, the stroke is all outside. */
