@@ -25,7 +25,7 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   [/\btimeout\b|timed out/i, 'generation.failure.timeout'],
   // A service that is down or overrun has nothing to say of the request.
   [
-    /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal server error|server had an error|provider returned error|no instances available|resource has been exhausted|(?:try again|retry) (?:later|shortly)/i,
+    /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal server error|server had an error|provider returned error|no instances available|resource has been exhausted|quota exceeded for|exceeded your current quota|(?:try again|retry) (?:later|shortly)/i,
     'errors.busy',
   ],
 ]

@@ -49,6 +49,8 @@ const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   ],
   // The service speaks HTTP/2, where a lost connection has these names. What it refused it hasn't begun.
   [/http\/2:|err_http2_(?!.*refused_stream)/i, 'timeout'],
+  // What a provider allows the service in a minute is no matter of the user's account.
+  [/quota exceeded for/i, 'provider_error'],
   [
     /insufficient credits|insufficient funds|insufficient balance|not enough credits|requires more credits|can only afford|payment required|quota exceeded|key limit exceeded|\b402\b/i,
     'no_credits',

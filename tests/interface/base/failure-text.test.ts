@@ -38,6 +38,7 @@ test('a record that kept only words is understood by them', () => {
     [failureSentence('errors.timeout', { seconds: 60 }), 'generation.failure.timeout'],
     ['terminated (UND_ERR_SOCKET other side closed)', 'generation.failure.timeout'],
     ['Overloaded; Insufficient credits', 'errors.busy; generation.failure.no_credits'],
+    ["[Google] Quota exceeded for metric 'requests per minute'", 'errors.busy'],
     ['[OpenAI] Country, region, or territory not supported', 'errors.country'],
     ['Key limit exceeded (total limit)', 'generation.guard.key_limit'],
     [failureSentence('errors.localModel.failed', { status: 402 }), 'errors.localModel.failed'],
