@@ -152,6 +152,9 @@ test('a prompt gets picture and words of folded figures, and of those out of vie
 })
 
 test('a node may be deleted while its figure is pulled', async () => {
+  // The sheet has moved to the result.
+  await page.getByRole('button', { name: 'Fit to the window' }).click()
+  await stage.hover()
   await page.mouse.move(...(await onStage([0.5, 0.3])))
   await page.mouse.down()
   await page.mouse.move(...(await onStage([0.6, 0.3])))

@@ -46,7 +46,7 @@ function functionPorts(node: NodeOf<'function'>): NodePort[] {
   })
 }
 
-const SHADER_SIZE: Size = { width: 768, height: 520 }
+const SHADER_SIZE: Size = { width: 768, height: 600 }
 
 /** How large a node is drawn: as measured, else about. */
 export function drawnSize(node: CanvasNode): Size {

@@ -3,6 +3,7 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, Size } from '#shared/canvas/canvas-nodes.ts'
+import { mockupStateOf } from '../recipes/mockup-state.ts'
 import { coversOthers } from '../rules/free-spot.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { useSheetMoves } from './use-sheet-moves.ts'
@@ -101,9 +102,10 @@ export function useArrivals(): void {
       // A picture may take long, and its user be elsewhere by then.
       if (node.type === 'function' || (node.type === 'image' && isSeen(earlier))) followed = arrival
     }
-    if (!arrival || arrival.endsAt < performance.now()) return
-    canvas.settle(arrival.nodes)
-    if (followed === arrival) showSoon(arrival.nodes)
+    if (!arrival || arrival.endsAt < performance.now() || graph.findNode(node.id)?.dragging) return
+    const left = arrival.nodes.filter(({ id }) => canvas.node(id))
+    canvas.settle(left)
+    if (followed === arrival) showSoon(left)
   }
 
   let soon: readonly CanvasNode[] = []
@@ -120,6 +122,9 @@ export function useArrivals(): void {
 
 /** What makes it larger, and how large it is. */
 function lookOf(node: CanvasNode): { content: string; size: Size | undefined } {
-  const content = node.type === 'function' ? (node.data.recipeId ?? '') : shownFileNames(node).join()
+  const content =
+    node.type === 'function'
+      ? `${node.data.recipeId} ${mockupStateOf(node)?.status}`
+      : shownFileNames(node).join()
   return { content, size: node.size }
 }

@@ -1,5 +1,5 @@
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
-import { resultColumn } from './result-places.ts'
+import { FIRST_COLUMN_X, resultColumn } from './result-places.ts'
 
 interface Ends {
   source: Position
@@ -10,7 +10,8 @@ interface Ends {
   to: Position
 }
 
-const TURN = 48
+/** Where lines to the first column turn too. */
+const TURN = FIRST_COLUMN_X - 48
 const ABOVE_ROW = 9
 const BEFORE_COLUMN = 16
 const RADIUS = 5
@@ -21,7 +22,7 @@ const RADIUS = 5
  */
 export function lineAroundResults({ source, target, from, to }: Ends): string | null {
   if (resultColumn(source, target) < 1) return null
-  const [turn, above, before] = [from.x + TURN, target.y - ABOVE_ROW, to.x - BEFORE_COLUMN]
+  const [turn, above, before] = [source.x + TURN, target.y - ABOVE_ROW, target.x - BEFORE_COLUMN]
   return roundedLine([
     from,
     { x: turn, y: from.y },

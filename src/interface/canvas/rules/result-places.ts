@@ -2,7 +2,7 @@ import type { CanvasGraph } from '#shared/canvas/canvas-graph.ts'
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { resultHeight } from '#shared/canvas/node-sizes.ts'
 
-const FIRST_COLUMN_X = 480
+export const FIRST_COLUMN_X = 480
 const COLUMN_WIDTH = 320
 const ROW_HEIGHT = 420
 /** Lines to the results behind run through it. */
