@@ -59,6 +59,30 @@ test('a button that has become another one is pressed once by a double click, an
   assert.deepEqual(answer.ok && answer.characters, [])
 })
 
+test('a double click opens a list and leaves it open', async () => {
+  await page.evaluate(() => (location.hash = '#/'))
+  for (const name of ['Add reference images', 'Advanced']) {
+    await page.getByRole('main').getByRole('button', { name }).dblclick()
+    await page.locator('[role=dialog][data-state=open]').waitFor()
+    await page.keyboard.press('Escape')
+    await page.locator('[role=dialog]').waitFor({ state: 'detached' })
+  }
+})
+
+test('Escape closes a list, and not the drawer that it belongs to', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('tab', { name: 'Recipes' }).click()
+  await page.getByRole('button', { name: 'New recipe' }).first().click()
+  const drawer = page.locator('[aria-modal=true]')
+  await drawer.getByRole('textbox').first().fill('Ink')
+  await drawer.locator('[aria-haspopup=listbox]').first().click()
+  await page.getByRole('listbox').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
+  await drawer.getByRole('button', { name: 'Cancel' }).click()
+  await drawer.waitFor({ state: 'detached' })
+})
+
 test('details and their question go with the page that they came from', async () => {
   await page.evaluate(() => (location.hash = '#/library'))
   await row('gen-8.jpg').click()

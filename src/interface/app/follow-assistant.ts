@@ -1,6 +1,6 @@
 import { useToast } from '@nuxt/ui/composables'
 import { useRouter } from 'vue-router'
-import { isPopupOpen } from '#interface/base/use-escape.ts'
+import { isPopupOpen } from '#interface/base/front-layer.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'

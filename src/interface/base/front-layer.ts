@@ -1,4 +1,7 @@
-const LAYER = ':is([role="dialog"], [role="menu"], [role="listbox"])[data-state="open"], [aria-modal="true"]'
+/** What the kit opens over a page. A list with a search field in it says only around itself that it is open. */
+const POPUP =
+  '[data-state="open"]:is([role="dialog"], [role="menu"], [role="listbox"], :has(> * > [role="listbox"]))'
+const LAYER = `${POPUP}, [aria-modal="true"]`
 
 /**
  * Whether no dialog, drawer, menu or list lies in front of the one that `element` stands in, or in front of the page
@@ -24,4 +27,9 @@ export function frontLayer(): Element | null {
 
 function heightOf(layer: Element): number {
   return Number(getComputedStyle(layer.closest('body > *') ?? layer).zIndex) || 0
+}
+
+/** A menu, list or dialog above the screen answers Escape itself. */
+export function isPopupOpen(): boolean {
+  return document.querySelector(POPUP) !== null
 }

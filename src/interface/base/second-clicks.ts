@@ -22,6 +22,8 @@ interface Press {
  */
 export function ignoreStraySecondClicks(): void {
   let first: Press | null = null
+  /** As it was before anybody answered: a list opens with the press already. */
+  let pressed: Press | null = null
   let last: MouseEvent | null = null
   let held: PointerEvent | null = null
   let isStray = false
@@ -34,6 +36,7 @@ export function ignoreStraySecondClicks(): void {
     if (!event.isTrusted) return
     isStray = false
     held = null
+    pressed = pressOf(event)
     if (event.pointerType === 'touch' || !last || !isNear(last, event) || !wouldStray(event)) return
     held = event
     event.stopImmediatePropagation()
@@ -42,7 +45,7 @@ export function ignoreStraySecondClicks(): void {
     last = event
     isStray = event.detail > 1 && wouldStray(event)
     if (isStray) return stop(event)
-    if (event.detail < 2) first = pressOf(event)
+    if (event.detail < 2) first = pressed
     if (held && !held.target?.dispatchEvent(new PointerEvent(held.type, held))) stop(event)
     held = null
   })
@@ -90,11 +93,12 @@ function isSameThing(first: Press, target: Element): boolean {
   return first.sheet === sheetOf(target) && (!control || first.target.contains(control))
 }
 
-/** What people see and hear of a button. */
+/** What people see and hear of a button. One that has opened something isn't there to close it again at once. */
 function nameOf(control: Element | null): string | null {
   if (!control?.matches('a, button')) return null
   const picture = control.querySelector('img')?.src
-  return [control.getAttribute('aria-label'), control.textContent, picture].join('\n')
+  const isOpen = control.getAttribute('aria-expanded')
+  return [control.getAttribute('aria-label'), control.textContent, picture, isOpen].join('\n')
 }
 
 function sheetOf(target: Element): Element | null {

@@ -1,16 +1,8 @@
 import { useEventListener } from '@vueuse/core'
 import { type MaybeRefOrGetter, type Ref, toValue } from 'vue'
-import { liesInFront } from './front-layer.ts'
+import { isPopupOpen, liesInFront } from './front-layer.ts'
 import { isTypedInto } from './text-field.ts'
 import { isDragging } from './use-drag.ts'
-
-/** A menu, list or dialog above the screen answers Escape itself. */
-export function isPopupOpen(): boolean {
-  return (
-    document.querySelector(':is([role="dialog"], [role="menu"], [role="listbox"])[data-state="open"]') !==
-    null
-  )
-}
 
 /**
  * Escape takes back one thing at a time, the innermost first. `takeBack` says whether there was something; then
