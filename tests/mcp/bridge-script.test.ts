@@ -42,7 +42,7 @@ test('an assistant may be there before the studio, and stay when it is closed', 
 test('whatever is misspelled is refused by its name instead of half understood', async () => {
   const { tools } = await assistant.client.listTools()
   for (const { name, inputSchema } of tools) {
-    // A layout is read as a model writes it.
+    // Its members depend on the layer: below.
     const { template: _template, ...properties } = inputSchema.properties ?? {}
     const open = objectSchemas({ ...inputSchema, properties }).filter(
       ({ additionalProperties }) => additionalProperties !== false,
@@ -57,6 +57,11 @@ test('whatever is misspelled is refused by its name instead of half understood',
       /logoVariant/,
     ],
     ['save_brand_brief', { preferredColors: colors }, /"forest" is no colour/],
+    [
+      'write_post',
+      { fileNames: [], template: { layers: [{ type: 'text', txet: 'Hi' }] } },
+      /layers\.0\.txet/,
+    ],
     ['grade_photo', { fileName: 'a.jpg', settings: { brightness: 20 } }, /brightness/],
   ]
   for (const [tool, input, named] of mistakes) {

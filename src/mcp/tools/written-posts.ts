@@ -5,6 +5,7 @@ import { pictures, text } from '../blocks.ts'
 import { asRecord, describeLayout, showPicture } from '../post-view.ts'
 import { askStudio, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
+import { postLayout } from './layout-input.ts'
 import {
   brandId,
   named,
@@ -18,9 +19,6 @@ import {
   splitPictures,
 } from './post-inputs.ts'
 
-const template = z
-  .looseObject({ layers: z.array(z.looseObject({ type: z.string() })).min(1) })
-  .describe('The whole layout: { name, vibe, background, layers, … }, as the brief describes it.')
 const writtenBy = z.string().optional().describe('Your own name and version, to stand on the layout.')
 
 export const getPostBrief = defineTool({
@@ -63,7 +61,7 @@ export const writePost = defineTool({
   resultIn: 'get_brand_posts',
   input: z.strictObject({
     brandId,
-    template,
+    template: postLayout,
     fileNames: z.array(z.string()).max(SOCIAL_POOL_MAX).describe('As get_post_brief has named them.'),
     format: postFormat.optional().describe('The one that the brief was for; portrait by default.'),
     brief: postBrief
@@ -118,7 +116,7 @@ export const writePostFormat = defineTool({
     'Saves your own layout as one format of an existing post, and shows you how it looks and what a check has found. A layout that the format has already is replaced: send the whole of it. Free, takes a few seconds. For a format that is new to you, call get_format_brief first.',
   effect: 'changes',
   resultIn: 'get_post',
-  input: z.strictObject({ brandId, postId, format: postFormat, template, writtenBy }),
+  input: z.strictObject({ brandId, postId, format: postFormat, template: postLayout, writtenBy }),
   run: async (input) => {
     const answer = await tellStudio('/brand-social-format/write', named(input))
     return describeLayout(answer, input.format)
