@@ -118,6 +118,7 @@ export const kitTheme = {
       text: 'overflow-visible whitespace-normal break-words',
     },
   },
-  toast: { slots: { root: FLOATING } },
+  // Paths and addresses can be longer than a line.
+  toast: { slots: { root: FLOATING, description: 'break-words' } },
   toaster: { slots: { viewport: 'z-(--layer-toast)' } },
 }
