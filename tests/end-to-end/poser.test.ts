@@ -120,6 +120,11 @@ test('a prompt gets picture and words of folded figures, and of those out of vie
   // With the keyboard, which brings it into view.
   await card.getByRole('button', { name: 'Hide 3D preview' }).press('Enter')
   await untilStored(({ collapsed, thumb }) => collapsed && thumb !== null)
+  const { thumb: folded } = (await storedFigure()).pose
+  await card.getByRole('button', { name: 'Settings' }).press('Enter')
+  await card.getByRole('slider', { name: 'Light direction' }).press('PageUp')
+  await untilStored(({ thumb }) => thumb !== folded)
+  await card.getByRole('button', { name: 'Settings' }).press('Enter')
   await prompt.getByRole('button', { name: 'Run this' }).press('Enter')
   await until(() => openRouter.requestsTo(IMAGES).length > 0)
   const order = openRouter.requestsTo(IMAGES)[0]?.json as { prompt: string; input_references: unknown[] }
