@@ -32,7 +32,7 @@ export function holdPost(id: string): SocialCreation {
 }
 
 /** With the run, so that it is there when that has failed, also after a crash. */
-export function noteOnRun(id: string, notes: Pick<SocialCreationRun, 'wish' | 'left'>): SocialCreation {
+export function noteOnRun(id: string, notes: Pick<SocialCreationRun, 'wish' | 'changed'>): SocialCreation {
   const { run } = requirePost(id)
   if (run) updateSocialCreation(id, { run: { ...run, ...notes } })
   return requirePost(id)

@@ -6,7 +6,7 @@ import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { isSocialFormatId } from '#shared/social/social-formats.ts'
 import { brandSocialPreview } from './brand-preview.ts'
-import { dismissSocialCreationRun, noteOnRun } from './creation-runs.ts'
+import { dismissSocialCreationRun } from './creation-runs.ts'
 import { listenToSheets } from './open-sheet.ts'
 import { findPostOrder, readPostOrder } from './post-orders.ts'
 import { saveSocialCreationLayout } from './save-layout.ts'
@@ -33,9 +33,10 @@ export function registerSocialWritingIpc(handle: Handle): void {
       tryAnswer('Failed to refine the post.', async () => {
         const { id, format, instruction, fileNames, allFormats } = readFormatRequest(sent)
         const { refineSocialCreation } = await import('./writing/refine-post.ts')
-        const wish = { instruction: textOrEmpty(instruction), allFormats: allFormats === true }
-        refineSocialCreation(id, format, wish.instruction, onlyIds(fileNames), wish.allFormats)
-        return { creation: noteOnRun(id, { wish }) }
+        const wish = textOrEmpty(instruction)
+        return {
+          creation: refineSocialCreation(id, format, wish, onlyIds(fileNames), allFormats === true),
+        }
       }),
     socialApprove: (sent) =>
       tryAnswer('Failed to create the other formats.', async () => {

@@ -27,10 +27,10 @@ export interface SocialCreationRun {
   error: string | null
   /** Only the review that nobody asked for is still under way. */
   unasked?: true
-  /** The change that the user has typed, for whoever has to try again. */
+  /** What was to be changed, for whoever has to try again. */
   wish?: SocialWish
-  /** Formats that it hasn't reached yet, once it has reached others. */
-  left?: string[]
+  /** The formats that have this change by now. */
+  changed?: string[]
 }
 
 export interface SocialWish {

@@ -411,7 +411,7 @@ test('a refinement that can not be made is refused before it is paid', async () 
 test('formats are changed side by side, and one that fails leaves the others changed', async () => {
   const { id } = finishedPost(['portrait', 'square', 'vertical'])
   let asked = 0
-  const refine = () => (++asked === 2 ? 'Hm.' : writtenLayout('Still warm'))
+  const refine = () => ([2, 4].includes(++asked) ? 'Hm.' : writtenLayout('Still warm'))
   scriptWriters(openRouter, { refine })
   await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
   const { run, layouts } = await atRest({ id })
@@ -421,9 +421,13 @@ test('formats are changed side by side, and one that fails leaves the others cha
     Object.values(post.layouts).filter(({ brief }) => brief?.endsWith('Our loaf → Warmer')).length
   assert.equal(changed({ layouts }), 2)
 
-  await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
-  const complete = await atRest({ id })
-  assert.deepEqual([complete.run, changed(complete), asked], [null, 3, 4], 'only the missing one is bought')
+  const tryAgain = async () => {
+    await bridge.socialRefine({ id, format: 'square', instruction: 'Warmer', allFormats: true })
+    const post = await atRest({ id })
+    return [post.run?.error, changed(post), asked]
+  }
+  assert.deepEqual(await tryAgain(), [run.error, 2, 4], 'only the missing one is bought')
+  assert.deepEqual(await tryAgain(), [undefined, 3, 5], 'also after it has failed again')
 })
 
 test('an approved post is laid out for its other formats', async () => {

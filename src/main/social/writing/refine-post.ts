@@ -1,4 +1,5 @@
 import { getBrand } from '#main/brands/brand-store.ts'
+import { patientTransaction } from '#main/core/database/database.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
@@ -37,13 +38,16 @@ export function refineSocialCreation(
   if (allFormats && added.length > 0) throw failure('errors.post.oneFormat')
   // Nobody pays for a change that can't be made.
   ownPictures(layout, post.brandId ? getBrand(post.brandId) : null, added)
-  const started = startRun(id, 'refine', format)
+  const changed = new Set(allFormats ? changedBefore(post, wish) : [])
+  const formats = allFormats ? finishedFormats(post, format) : [format]
+  startRun(id, 'refine', format)
+  const started = noteOnRun(id, { wish: { instruction: wish, allFormats }, changed: [...changed] })
   void carryOutRun(id, { label: 'refine', fallback: REFINE_FAILED }, async () => {
-    const left = new Set(allFormats ? formatsToRefine(post, format, wish) : [format])
-    const parts = [...left].map(async (target) => {
+    const missing = formats.filter((target) => !changed.has(target))
+    const parts = missing.map(async (target) => {
       await runRefine(post, target, wish, added)
-      left.delete(target)
-      if (left.size > 0) noteOnRun(id, { left: [...left] })
+      changed.add(target)
+      await patientTransaction(() => noteOnRun(id, { changed: [...changed] }))
     })
     const failures = await settleParts(parts, REFINE_FAILED)
     if (failures.length > 0) throw new Error([...new Set(failures)].join('; '))
@@ -51,13 +55,10 @@ export function refineSocialCreation(
   return started
 }
 
-/** Another try of what has failed in part: the other formats are paid for, and would be changed twice. */
-function formatsToRefine(post: SocialCreation, first: string, wish: string): string[] {
-  const formats = finishedFormats(post, first)
-  const { error, wish: earlier, left = [] } = post.run ?? {}
-  const isRepeated = error && earlier?.allFormats && earlier.instruction.trim() === wish
-  const missing = formats.filter((format) => left.includes(format))
-  return isRepeated && missing.length > 0 ? missing : formats
+/** Another try of what has failed in part: these formats are paid for, and would be changed twice. */
+function changedBefore({ run }: SocialCreation, wish: string): string[] {
+  const isRepeated = run?.error && run.wish?.allFormats && run.wish.instruction === wish
+  return (isRepeated && run.changed) || []
 }
 
 export function requireFinishedLayout({ layouts }: SocialCreation, format: string) {
