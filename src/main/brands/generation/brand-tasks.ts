@@ -50,22 +50,24 @@ async function runTask(id: string, before: BrandStatus, task: BrandTask): Promis
   const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before, error: null }
   activeBrandGenerations.set(id, work)
   work.tasks.add(task)
+  let isLast = false
   try {
     await run()
   } catch (error) {
     const message = errorMessage(error, fallbackError, logScope)
     console.error(logScope, id, message)
     if (work.tasks.has(task)) await patientTransaction(() => failLaunchedBrandGeneration(id, message))
+  } finally {
+    isLast = endTask(id, work, task)
   }
-  // A build that was stopped has left the brand to what came after it.
-  if (!work.tasks.has(task)) return
-  endTask(id, work, task)
-  if (work.tasks.size === 0) await patientTransaction(() => settleLeftBrand(id, work))
+  if (isLast) await patientTransaction(() => settleLeftBrand(id, work))
 }
 
-function endTask(id: string, work: RunningWork, task: BrandTask): void {
-  work.tasks.delete(task)
-  if (work.tasks.size === 0) activeBrandGenerations.delete(id)
+/** Answers whether nothing else is left. A build that was stopped has left the brand to what came after it. */
+function endTask(id: string, work: RunningWork, task: BrandTask): boolean {
+  const isLast = work.tasks.delete(task) && work.tasks.size === 0
+  if (isLast) activeBrandGenerations.delete(id)
+  return isLast
 }
 
 /** The steps of a stopped build hold nothing up, however long their models take. Other work on the brand does. */
