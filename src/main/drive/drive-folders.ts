@@ -72,7 +72,8 @@ export async function forgetLostFolders(accountSub: string, signal?: AbortSignal
 }
 
 export function forgetLostFolder({ accountSub, scopeKey, id }: Omit<KnownFolder, 'name' | 'isMade'>): void {
-  forgetFolder(accountSub, scopeKey)
+  // Another one may have been made in its place meanwhile.
+  if (storedFolder(accountSub, scopeKey)?.id === id) forgetFolder(accountSub, scopeKey)
   if (forgetUploadsIn(id) > 0) broadcastDriveStatus({ type: 'forgotten' })
 }
 

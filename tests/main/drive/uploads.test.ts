@@ -7,9 +7,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { setOnlineCheck } from '#desktop/network.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { setSetting } from '#main/core/database/settings.ts'
+import { getAccountSummary } from '#main/drive/drive-account.ts'
 import { disconnectDrive, retryFailedDriveUploads, setDriveFolderName } from '#main/drive/drive-connection.ts'
 import { getDriveStatus } from '#main/drive/drive-status.ts'
-import { lookAfterFolders } from '#main/drive/drive-folders.ts'
+import { forgetLostFolders, lookAfterFolders } from '#main/drive/drive-folders.ts'
 import { renewInDrive } from '#main/drive/drive-on-demand.ts'
 import { enqueueDriveUploadForGeneratedFile } from '#main/drive/queue-files.ts'
 import { getDriveItemStatuses, syncDriveFile, verifyDriveFile } from '#main/drive/single-files.ts'
@@ -232,9 +233,19 @@ test('a folder that was thrown away is made anew for the next file', async () =>
   const folder = google.drive.files.get(inDrive('gen-1.png')[0]?.parents[0] ?? '')
   assert.ok(folder)
   folder.trashed = true
+  // Somebody looks for it at the same time, and gets a late answer.
+  const { promise: later, resolve: answer } = Promise.withResolvers<void>()
+  google.answerOnce('GET /drive/v3/files/*', (request) => later.then(() => google.serve(request)))
+  const looked = forgetLostFolders(getAccountSummary()?.accountSub ?? '')
   send('gen-2.png')
   await sent('gen-2.png')
-  assert.notEqual(inDrive('gen-2.png')[0]?.parents[0], folder.id)
+  answer()
+  await looked
+  send('gen-3.png')
+  await sent('gen-3.png')
+  const [second, third] = ['gen-2.png', 'gen-3.png'].map((name) => inDrive(name)[0]?.parents[0])
+  assert.notEqual(second, folder.id)
+  assert.equal(third, second)
 })
 
 test('what lay in a folder that was thrown away is no longer in the drive, and goes up again once it is sent', async () => {
