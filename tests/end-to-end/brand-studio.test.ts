@@ -191,3 +191,11 @@ test('pictures that an assistant has ordered appear on the open page of the bran
   await page.evaluate((id) => window.appBridge.generateMoreBrand(id), typographer.id)
   await page.locator('main img[draggable=true]').nth(3).waitFor()
 })
+
+test('an order that fails for a finished brand is told on every page, by the brand’s name', async () => {
+  await page.getByRole('link', { name: 'Library' }).click()
+  services.openRouter.setBadDay('busy')
+  await page.evaluate((id) => window.appBridge.generateMoreBrand(id, 'Bread', 1), typographer.id)
+  await page.getByText('“Typographer” could not be updated', { exact: true }).waitFor()
+  services.openRouter.setBadDay(null)
+})

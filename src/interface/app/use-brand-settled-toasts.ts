@@ -3,6 +3,7 @@ import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { type NoticeOptions, useNotify } from '#interface/base/use-notify.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
+import { brandName } from '#interface/brands/brand-name.ts'
 import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
 
 const SETTLED_TOAST_MEMORY = 50
@@ -28,12 +29,15 @@ export function useBrandSettledToasts(): () => void {
   })
 
   async function tellFailure(
-    { id, error }: { id: string; error: string | null },
+    { id, name, error }: { id: string; name: string; error: string | null },
     options: NoticeOptions,
   ): Promise<void> {
     const answer = await optionalBridge.getBrand?.(id).catch(() => null)
-    const board = answer?.ok ? answer.brand.moodImages : null
-    notifyError(brandFailureText(error, undefined, board), translate('brands.toast.failed'), options)
+    const brand = answer?.ok ? answer.brand : null
+    // A finished brand stays one when an order for it fails.
+    const title = brand?.status === 'done' ? 'brands.toast.orderFailed' : 'brands.toast.failed'
+    const reason = brandFailureText(error, undefined, brand?.moodImages)
+    notifyError(reason, translate(title, { name: brandName({ name }) }), options)
   }
 
   const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {

@@ -1,14 +1,13 @@
 import { useSessionStorage } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
-import { failureText } from '#interface/base/failure-text.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import { translate } from '#interface/messages.ts'
 import { type Brand, isBrandBusy, liveInspiration } from '#shared/brands/brands.ts'
+import { recogniseFailure } from '#shared/failures.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
 import { BRAND_POLL_MS } from './brand-polling.ts'
@@ -54,7 +53,7 @@ export function useBrandWorkspace(brandId: string) {
   async function ask(): Promise<BrandAnswer> {
     const answer = await api.get(brandId)
     isMissing.value =
-      !answer.ok && !isDeleted.value && failureText(answer) === translate('errors.missing.brand')
+      !answer.ok && !isDeleted.value && recogniseFailure(answer.error)?.key === 'errors.missing.brand'
     return answer
   }
 
