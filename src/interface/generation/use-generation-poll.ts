@@ -119,9 +119,12 @@ function listenForSettling(id: string, signal: AbortSignal): SettlingAlarm {
 }
 
 function announceSettled(record: GenerationRecord): void {
-  const { status, error } = record
-  if (status === 'completed') announce(translate('imageTile.finished', { text: generationAltText(record) }))
-  else announce([translate('imageTile.failed'), error && keptFailureText(error)].filter(Boolean).join('. '))
+  const { id, status, error } = record
+  const text =
+    status === 'completed'
+      ? translate('imageTile.finished', { text: generationAltText(record) })
+      : [translate('imageTile.failed'), error && keptFailureText(error)].filter(Boolean).join('. ')
+  announce(text, id)
 }
 
 function unreadable(error: unknown) {
