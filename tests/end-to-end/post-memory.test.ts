@@ -96,11 +96,23 @@ test('a new post waits as far as it was begun, and so does the new brief of one 
   await editor.getByRole('switch', { name: 'Use existing images' }).click()
   await button('Choose images').click()
   await page.getByRole('button', { name: 'Select loaf.png' }).click()
+  // Another one is still being taken in when the page is left.
+  await page.evaluate(() => {
+    File.prototype.arrayBuffer = async function () {
+      Reflect.deleteProperty(File.prototype, 'arrayBuffer')
+      await new Promise((resolve) => window.addEventListener('arrive', resolve, { once: true }))
+      return this.arrayBuffer()
+    }
+  })
+  const roll = { name: 'roll.png', mimeType: 'image/png', buffer: await picture.png().toBuffer() }
+  await page.locator('input[type=file]').last().setInputFiles(roll)
   await page.keyboard.press('Escape')
   await editor.getByText('1/10').waitFor()
   await lookElsewhere()
   await newPost.click()
   await editor.getByText('1/10').waitFor()
+  await page.evaluate(() => window.dispatchEvent(new Event('arrive')))
+  await editor.getByText('2/10').waitFor()
 
   await words.fill('Our sourdough')
   await button('Generate').click()
@@ -109,11 +121,11 @@ test('a new post waits as far as it was begun, and so does the new brief of one 
   await words.fill('Our sourdough is ready at noon')
   await lookElsewhere()
   await row('Untitled').click()
-  await editor.getByText('1/10').waitFor()
+  await editor.getByText('2/10').waitFor()
   assert.equal(await words.inputValue(), 'Our sourdough is ready at noon')
   await button('Cancel').click()
   await row('Untitled').click()
-  await editor.getByText('1/10').waitFor()
+  await editor.getByText('2/10').waitFor()
   assert.equal(await words.inputValue(), 'Our sourdough', 'what was ordered stays')
   await button('Cancel').click()
   await newPost.click()

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { SocialCreateRequest } from '#bridge/social.ts'
+import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { createMentionMemory, type MentionMemory } from '#interface/mentions/use-mention-text.ts'
 import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
@@ -37,6 +38,9 @@ interface PostDraft {
 
 /** By what they are for: they wait as long as the window is open, whichever page it shows. */
 const drafts = new Map<string, PostDraft>()
+/** Pictures that are still being taken in, and the form that was opened last: its page may be another one by then. */
+const arriving = createArrivingFiles()
+let latest: { subject: string; wishes: PostWishes } | undefined
 
 /** Whom the form is for: a new post, begun on the page of a brand or of all, or one that has failed. */
 export interface PostFormSubject {
@@ -68,8 +72,6 @@ export function usePostForm(brands: () => readonly Brand[]) {
   const text = ref('')
   const brief = ref('')
   const mentionMemory = shallowRef(createMentionMemory())
-  /** Pictures that are still being taken in. Each tells whether it could be kept. */
-  const arriving = new Set<Promise<boolean>>()
 
   const readyBrands = computed(() => brands().filter(isBrandReady))
   const offeredFormats = computed(() =>
@@ -109,6 +111,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
   async function open({ id, brandId, formats: wanted = [] }: PostFormSubject): Promise<void> {
     const opened = ++turn
     subject = id ?? `new ${brandId}`
+    latest = { subject, wishes }
     Object.assign(wishes, {
       brandId: brandId ?? readyBrands.value[0]?.id ?? null,
       postType: 'any',
@@ -208,21 +211,18 @@ export function usePostForm(brands: () => readonly Brand[]) {
   /** Nothing is ordered until they are there. The form may have been left by then, and waits with them. */
   function awaitPictures(saving: Promise<string[]>, count: number): void {
     const chosenFor = subject
-    const arrival = saving.then((saved) => {
-      for (const form of [subject === chosenFor && wishes, drafts.get(chosenFor)?.wishes]) {
+    arriving.add(saving, count, (saved) => {
+      for (const form of [latest?.subject === chosenFor && latest.wishes, drafts.get(chosenFor)?.wishes]) {
         if (form) form.fileNames = [...new Set([...form.fileNames, ...saved])]
       }
-      return saved.length === count
     })
-    arriving.add(arrival)
-    void arrival.finally(() => arriving.delete(arrival))
   }
 
   /** False when one of them couldn't be kept, of which its notice tells, or when the form is for another post by then. */
   async function picturesArrived(): Promise<boolean> {
     const asked = turn
-    const kept = await Promise.all(arriving)
-    return asked === turn && kept.every(Boolean)
+    const areKept = await arriving.arrived()
+    return asked === turn && areKept
   }
 
   /** They keep the order of the catalogue, and one always stays. */
