@@ -164,7 +164,7 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
 
 test('a brand that is being built stays the one of its canvas, and can be chosen again once it is ready', async () => {
   await openCanvas(branded.id)
-  await page.getByRole('link', { name: 'Moss' }).waitFor()
+  await page.getByRole('group', { name: 'Brand', exact: true }).getByRole('link', { name: 'Moss' }).waitFor()
   await page.getByRole('button', { name: 'Moss' }).click()
   const choice = (name: string) => page.getByRole('listitem').getByRole('button', { name })
   assert.equal(await choice('Moss').getAttribute('aria-pressed'), 'true')

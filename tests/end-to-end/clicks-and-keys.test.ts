@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
+import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -120,4 +121,17 @@ test('a button that works keeps the focus, and takes no second press', async () 
   letAnswer()
   await refresh.and(page.locator(':focus:not([aria-disabled])')).waitFor()
   assert.equal(services.openRouter.requestsTo(balance).length, asked + 1)
+})
+
+test('a picture that is finished or failed is told to those who do not see it', async () => {
+  await page.getByRole('link', { name: 'Home' }).click()
+  const prompt = page.getByPlaceholder('What do you want to create?')
+  const told = page.getByRole('log')
+  await prompt.fill('a fox')
+  await page.getByRole('button', { name: 'Submit' }).click()
+  await told.getByText('Image finished: a fox').waitFor()
+  services.openRouter.answerOnce('POST /api/v1/images', refusal(400, 'Refused by the safety system'))
+  await prompt.fill('a wolf')
+  await page.getByRole('button', { name: 'Submit' }).click()
+  await told.getByText('Image could not be generated').waitFor()
 })
