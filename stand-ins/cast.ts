@@ -15,7 +15,8 @@ export interface Cast {
 }
 
 /** With such a paragraph the studio begins to explain what it attached. */
-const ABOUT_REFERENCES = /^(?:INPUT REFERENCES|STYLE|BRAND STYLE|CHARACTER|The saved style|(?:HAND )?POSE)\b/
+const ABOUT_REFERENCES =
+  /^(?:INPUT REFERENCES|STYLE|BRAND STYLE|.+ is the CHARACTER|The saved style|(?:HAND )?POSE)\b/
 
 /** A prompt without what the studio says about brand, style, people and references. */
 export function withoutCast(prompt: string): string {
@@ -25,8 +26,8 @@ export function withoutCast(prompt: string): string {
 
 export async function castOf(prompt: string, references: readonly string[]): Promise<Cast> {
   const numbered = (words: RegExp) => references[Number(words.exec(prompt)?.[1]) - 1]
-  const face = numbered(/^CHARACTER refs (\d+) \(face\)/m)
-  const body = numbered(/^CHARACTER refs \d+ \(face\), (\d+) \(body\)/m)
+  const face = numbered(/\bCHARACTER refs (\d+) \(face\)/)
+  const body = numbered(/\bCHARACTER refs \d+ \(face\), (\d+) \(body\)/)
   const pose = numbered(/^(?:HAND )?POSE — input reference (\d+)/m)
   const style = prompt.includes('STYLE REFERENCE: the last attached image') ? references.at(-1) : undefined
   const shown = references.filter((reference) => ![face, body, pose, style].includes(reference))

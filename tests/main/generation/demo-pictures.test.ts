@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import sharp from 'sharp'
-import { castOf } from '#stand-ins/cast.ts'
+import { applyCharacterContext } from '#shared/characters/character-rules.ts'
+import { castOf, withoutCast } from '#stand-ins/cast.ts'
 import { drawMark, replyAsLogoDesigner } from '#stand-ins/marks.ts'
 import { seeded } from '#stand-ins/seeded.ts'
 import { thingsIn } from '#stand-ins/things.ts'
@@ -26,12 +27,12 @@ test('a character and a style are told from the pictures that a prompt brings al
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="180" height="90"><rect width="180" height="90" fill="#dcdcda"/>${person}</svg>`
   const sheet = await sharp(Buffer.from(drawing)).png().toBuffer()
   const body = `data:image/png;base64,${sheet.toString('base64')}`
-  const prompt = [
-    'Mara feeds the dog',
-    'STYLE REFERENCE: the last attached image is a style sheet.\nSTYLE: Ink #101010 on paper #F0F0F0.',
-    'CHARACTER refs 1 (face), 2 (body): same person.',
-  ].join('\n\n')
-  const cast = await castOf(prompt, ['face', body, 'dog', 'style'])
+  const style =
+    'STYLE REFERENCE: the last attached image is a style sheet.\nSTYLE: Ink #101010 on paper #F0F0F0.'
+  const mara = { id: 'mara', name: 'Mara', summary: 'a scar', faceFileName: 'face', bodyFileName: 'body' }
+  const { fullPrompt } = applyCharacterContext({ fullPrompt: `Mara feeds the dog\n\n${style}` }, mara)
+  assert.equal(withoutCast(fullPrompt), 'Mara feeds the dog')
+  const cast = await castOf(fullPrompt, ['face', body, 'dog', 'style'])
   assert.deepEqual([cast.others, cast.colors], [['dog'], ['#101010', '#F0F0F0']])
   const { width, height } = await sharp(Buffer.from(cast.figure?.split(',')[1] ?? '', 'base64')).metadata()
   assert.ok(Math.abs(width / height - 20 / 70) < 0.05)
