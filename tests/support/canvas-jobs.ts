@@ -58,8 +58,9 @@ export function finish(job: Job | undefined): void {
   for (const listener of listeners) listener({ id: job.id })
 }
 
+const supportedParameters: AdminModel['supportedParameters'] = { input_references: { max: 4 } }
 export const model = (id: string, estimatedPriceCents: number | null, isEnabled = true) =>
-  ({ id, name: id, estimatedPriceCents, isEnabled, supportedParameters: null }) as AdminModel
+  ({ id, name: id, estimatedPriceCents, isEnabled, supportedParameters }) as AdminModel
 export const MODELS = [model('cheap', 4), model('fine', 10), model('off', 4, false)]
 
 function order(modelId: string, fileNames: readonly string[], request: object) {

@@ -253,10 +253,11 @@ test('damaged scenes of a mockup are read as far as they go', () => {
   assert.deepEqual(state?.options, [{ id: 'hero', slot: '', title: '', prompt: 'On a cup', aspectRatio: '' }])
 })
 
-test('scenes come back with their picture when another one was only tried', async () => {
+test('scenes come back with their picture when another one was only tried, and the own scene stays', async () => {
   studio.recipes = [publishedRecipe('mockups', { inputMode: 'one-to-many', analyzer: 'mockup-maker' })]
   await readRecipesAnew()
-  const own = { sourceFileName: 'a.png', options: [{ id: 'hero' }], selectedIds: ['hero'] }
+  const scenes = { sourceFileName: 'a.png', options: [{ id: 'hero' }], selectedIds: ['hero'] }
+  const own = { ...scenes, customText: 'On a ship' }
   const parts: CanvasParts = {
     photo: ['image', { fileNames: ['a.png'] }],
     mockups: [
@@ -272,11 +273,11 @@ test('scenes come back with their picture when another one was only tried', asyn
     canvas.updateNodeData(canvas.node('photo') as NodeOf<'image'>, { fileName, fileNames: [fileName] })
     await nextTick()
     const state = mockupStateOf(canvas.node('mockups') as NodeOf<'function'>)
-    return [state?.status, state?.options.length, state?.selectedIds.length]
+    return [state?.status, state?.options.length, state?.selectedIds.length, state?.customText]
   }
-  assert.deepEqual(await show('b.png'), ['idle', 0, 0])
-  assert.deepEqual(await show('c.png'), ['idle', 0, 0])
-  assert.deepEqual(await show('a.png'), ['ready', 1, 1])
+  assert.deepEqual(await show('b.png'), ['idle', 0, 0, 'On a ship'])
+  assert.deepEqual(await show('c.png'), ['idle', 0, 0, 'On a ship'])
+  assert.deepEqual(await show('a.png'), ['ready', 1, 1, 'On a ship'])
 })
 
 test('a logo in a chain is of the kind that its card says, and follows the picture that has arrived', async () => {
