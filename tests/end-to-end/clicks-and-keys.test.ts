@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { refusal } from '#stand-ins/openrouter-answers.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -58,6 +59,20 @@ test('a button that has become another one is pressed once by a double click, an
   await drawer.getByRole('button', { name: 'Create character' }).waitFor()
   const answer = await page.evaluate(() => window.appBridge.listCharacters())
   assert.deepEqual(answer.ok && answer.characters, [])
+
+  // The work takes the form's place, and the focus goes to the one button that is left: it closes the drawer.
+  await drawer.getByRole('button', { name: 'Back' }).click()
+  await drawer.getByLabel('Describe this person').fill('A retired pilot')
+  await drawer.getByRole('button', { name: 'Next' }).click()
+  await drawer.getByRole('button', { name: 'Create character' }).focus()
+  const finish = services.openRouter.hold(CHAT_ROUTE)
+  await page.keyboard.press('Enter')
+  await page.locator('[role=dialog] button:focus', { hasNotText: 'Create character' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Space')
+  await page.getByRole('dialog').getByText('Working out the look…').waitFor()
+  finish()
+  await page.getByRole('dialog').getByRole('button', { name: 'Use character' }).waitFor()
 })
 
 test('a double click opens a list and leaves it open', async () => {

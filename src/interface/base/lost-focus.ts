@@ -1,6 +1,8 @@
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable="true"]'
 /** A dialog in which it is lost takes it as a whole. */
 const NOWHERE = 'body, [role="dialog"]'
+/** The second press of a key that is pressed twice comes well before that. */
+const UNREAD_MS = 500
 
 /** Where the focus was in the page, in a dialog or in a menu. */
 interface Place {
@@ -17,6 +19,7 @@ interface Place {
 export function findLostFocus(): void {
   /** The newest last. */
   const places = new Map<Element, Place>()
+  let found: { element: HTMLElement; at: number } | null = null
   let pointerWasLast = true
   const on = { capture: true, passive: true }
   window.addEventListener('pointerdown', () => (pointerWasLast = true), on)
@@ -38,10 +41,24 @@ export function findLostFocus(): void {
       if (target instanceof Element && canTakeFocus(target)) return
       for (const place of [...places.values()].toReversed()) {
         const next = canTakeFocus(place.element) ? place.element : neighbourOf(place)
-        if (next instanceof HTMLElement) return next.focus()
+        if (!(next instanceof HTMLElement)) continue
+        found = { element: next, at: performance.now() }
+        return next.focus()
       }
     })
   })
+  // Who presses Enter twice means what was there, not the button that has the focus since: nobody has read it yet.
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Enter' && event.key !== ' ') found = null
+      if (!found || event.target !== found.element || !found.element.matches('a, button')) return
+      if (event.timeStamp - found.at > UNREAD_MS) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
 }
 
 function placeOf(element: Element, sheet: Element): Place {
