@@ -127,6 +127,20 @@ test('what the palette adds lies on nothing else, and is seen', async () => {
   }
 })
 
+test('a card that is larger than the picture before it covers nothing, and neither does a second paste', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  await nodes('prompt').hover()
+  await page.getByRole('button', { name: 'References', exact: true }).click()
+  await page.getByRole('button', { name: 'Character', exact: true }).click()
+  await nodes('function').getByText('Pick a character').waitFor()
+  for (const keys of ['Control+a', 'Control+c', 'Control+v', 'Control+v']) await page.keyboard.press(keys)
+  await page.getByRole('button', { name: 'Fit to the window' }).click()
+  await nodes('function').nth(2).waitFor()
+  await until(async () => (await page.evaluate(nodesOverOthers)).length === 0)
+  assert.equal(await page.locator('.vue-flow__node').count(), 9)
+})
+
 test('a double click on “Duplicate” makes one copy', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()
