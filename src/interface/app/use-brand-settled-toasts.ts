@@ -36,8 +36,8 @@ export function useBrandSettledToasts(): () => void {
     const brand = answer?.ok ? answer.brand : null
     // A finished brand stays one when an order for it fails.
     const title = brand?.status === 'done' ? 'brands.toast.orderFailed' : 'brands.toast.failed'
-    const reason = brandFailureText(error, undefined, brand?.moodImages)
-    notifyError(reason, translate(title, { name: brandName({ name }) }), options)
+    const description = brandFailureText(error, undefined, brand?.moodImages)
+    notifyError(error, translate(title, { name: brandName({ name }) }), { ...options, description })
   }
 
   const stopBrandbooks = optionalBridge.onBrandbookBoosted?.((event) => {

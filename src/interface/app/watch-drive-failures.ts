@@ -23,8 +23,9 @@ export function watchDriveFailures(): () => void {
         label: translate('settings.integrations.toast.openLibrary'),
         onClick: () => void router.push('/library'),
       }
-      notifyError(driveErrorMessage(event.code), translate('settings.integrations.toast.failedTitle'), {
+      notifyError(event.code, translate('settings.integrations.toast.failedTitle'), {
         id: 'gdrive-failed',
+        description: driveErrorMessage(event.code),
         actions: screenExists('library') ? [openLibrary] : [],
       })
     }

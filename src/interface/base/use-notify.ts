@@ -12,7 +12,10 @@ export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add'
 export function useNotify() {
   const toast = useToast()
 
-  /** Also lets the main process look after its state: an error often means that models or balance changed. */
+  /**
+   * Also lets the main process look after its state: an error often means that models or balance changed. Where `cause`
+   * is worded in a way of its own, that is the `description`.
+   */
   function notifyError(cause: unknown, title?: string, options?: NoticeOptions): void {
     optionalBridge.refreshAfterError?.().catch(() => {})
     toast.add({

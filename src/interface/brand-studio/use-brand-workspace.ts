@@ -45,7 +45,8 @@ export function useBrandWorkspace(brandId: string) {
   function noticeFailure({ generationError, buildState, moodImages }: Brand): void {
     const isSeen = runningOp.value === 'generate' || buildState?.stage === 'error'
     if (generationError && !isSeen) {
-      notifyError(brandFailureText(generationError, undefined, moodImages))
+      const description = brandFailureText(generationError, undefined, moodImages)
+      notifyError(generationError, undefined, { description })
     }
   }
 

@@ -33,7 +33,9 @@ export function useDriveSync() {
 
   function reportFailure(failure: Pick<IpcFailure, 'code'>): void {
     if (failure.code === 'connect_cancelled') return
-    notifyError(driveErrorMessage(failure.code), translate('common.googleDrive'))
+    notifyError(failure.code, translate('common.googleDrive'), {
+      description: driveErrorMessage(failure.code),
+    })
   }
 
   async function syncFile(fileName: string): Promise<void> {
