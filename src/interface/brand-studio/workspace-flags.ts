@@ -33,5 +33,3 @@ export function workspaceFlags(brand: Brand | null, runningOp: RunningOp | null,
     buildWaits: isReview,
   }
 }
-
-export type WorkspaceFlags = ReturnType<typeof workspaceFlags>

@@ -202,8 +202,6 @@ export function usePhotoEdit() {
   }
 }
 
-export type PhotoEdit = ReturnType<typeof usePhotoEdit>
-
 function copyOf<T>(value: T): T {
   return JSON.parse(JSON.stringify(value))
 }

@@ -65,9 +65,9 @@ export function usePosedFigure(mode: PoseMode, initial: ReposerData, tell: (data
 
   return {
     /** What a run gets: the figure as it is seen now. */
-    async capture(slot: string): Promise<PoseCapture> {
+    async capture(nodeId: string): Promise<PoseCapture> {
       const { capturePose } = await import('./scene/capture-pose.ts')
-      return capturePose(slot, data.value)
+      return capturePose(nodeId, data.value)
     },
     data,
     isHintShown,

@@ -31,8 +31,6 @@ interface StyleWishes {
 /** By the style's id, or `''` for a new one. */
 const waiting = createWaitingForms<StyleWishes>()
 
-export type StyleEditing = ReturnType<typeof useStyleEditing>
-
 /** One style on its way: picked, made, shown, and changed again. */
 export function useStyleEditing({ open, styleId, created }: StyleEditingOptions) {
   const api = useStylesApi()
