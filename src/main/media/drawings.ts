@@ -18,7 +18,7 @@ const TURN_MS = 2_000
 const MOST_PROGRAMS = 8
 /** Brands bring several logos one after the other. */
 const IDLE_MS = 120_000
-export const DRAWING_TOO_LONG = failureSentence('errors.drawing.tooLong')
+const TOO_LONG = failureSentence('errors.drawing.tooLong')
 
 const PROGRAM = new URL(
   import.meta.url.endsWith('.ts') ? './drawing-program.ts' : './drawing-program.js',
@@ -76,7 +76,7 @@ async function ask(task: DrawingTask): Promise<DrawingAnswer | null> {
     program.send(task, () => {})
     const [answer] = (await Promise.race([
       once(program, 'message', settled),
-      once(program, 'exit', settled).then(() => [isOverdue ? { error: DRAWING_TOO_LONG } : null]),
+      once(program, 'exit', settled).then(() => [isOverdue ? { error: TOO_LONG } : null]),
     ])) as [DrawingAnswer | null]
     return answer
   } finally {

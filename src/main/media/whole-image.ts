@@ -1,14 +1,10 @@
 import sharp from 'sharp'
-import { DRAWING_TOO_LONG, openDrawing } from './drawings.ts'
 import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
-
-/** Enough to see that a drawing can be drawn. */
-const GLANCE = { width: 64, height: 64, fit: 'inside' } as const
 
 /** Whether the file is there to its end: half a picture has a fine header. */
 export async function isWholeImage(image: Buffer): Promise<boolean> {
   if (endsAsItShould(image)) return true
-  if (isMarkup(image)) return isWholeDrawing(image)
+  if (isMarkup(image)) return isWholeDrawing(image.toString('latin1'))
   // Some programs leave something behind the end. Then only the pixels can tell.
   return sharp(image, { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'truncated' })
     .stats()
@@ -23,12 +19,11 @@ function isMarkup(image: Buffer): boolean {
   return image.toString('utf8', 0, 64).trimStart().startsWith('<')
 }
 
-/** One that takes too long was read to its end before it was drawn. */
-function isWholeDrawing(svg: Buffer): Promise<boolean> {
-  return openDrawing({ svg, size: GLANCE }).then(
-    () => true,
-    (error: unknown) => error instanceof Error && error.message === DRAWING_TOO_LONG,
-  )
+/** To draw it could take minutes, or fail for reasons of the computer. Behind its end only remarks may stand. */
+function isWholeDrawing(svg: string): boolean {
+  let text = svg.trimEnd()
+  while (text.endsWith('-->')) text = text.slice(0, text.lastIndexOf('<!--')).trimEnd()
+  return /<\/(?:[\w-]+:)?svg\s*>$/.test(text.slice(-100))
 }
 
 function endsAsItShould(image: Buffer): boolean {
