@@ -26,7 +26,6 @@ const DAYS = {
 } satisfies Record<string, (serve: () => Promise<Answer>) => Answer | Promise<Answer>>
 
 export type BadDay = keyof typeof DAYS
-export const BAD_DAYS = Object.keys(DAYS) as BadDay[]
 
 export async function answerOfBadDay(day: BadDay, serve: () => Promise<Answer>): Promise<Answer> {
   return DAYS[day](serve)

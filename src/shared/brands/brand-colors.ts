@@ -23,7 +23,6 @@ export interface PreferredColor {
 export const CORE_COLOR_ROLES = ['dominant', 'secondary', 'accent', 'supporting'] as const
 export const VALID_COLOR_ROLES = [...CORE_COLOR_ROLES, 'additional'] as const
 
-export type CoreColorRole = (typeof CORE_COLOR_ROLES)[number]
 export type BrandColorRole = (typeof VALID_COLOR_ROLES)[number]
 
 export interface BrandColor {

@@ -1,8 +1,5 @@
 import { PICTURE_KINDS } from './picture-kinds.ts'
 
-/** The kind of a canvas node that removes a background. */
-export const CUTOUT_RECIPE_KIND = 'cutout'
-
 /** Cut-outs that belong to another feature's work. Their records stay off the generation board. */
 export const CUTOUT_RECIPE_ID = 'bundled-cutout'
 

@@ -1,8 +1,5 @@
 import { PICTURE_KINDS } from './picture-kinds.ts'
 
-/** The kind of a canvas node that enlarges an image. */
-export const UPSCALE_RECIPE_KIND = 'upscale'
-
 export const UPSCALE_RECIPE_ID = 'bundled-upscale'
 export const UPSCALE_FILE_PREFIX = PICTURE_KINDS.upscale.prefix
 export const UPSCALE_MODEL_ID = 'local/realesrgan-x4plus'
