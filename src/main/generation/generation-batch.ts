@@ -5,7 +5,6 @@ import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { inTransaction } from '#main/core/database/database.ts'
 import { generationTelemetryAttribution } from '#main/core/telemetry/telemetry-attribution.ts'
 import { failureOf, type Failure } from '#main/media/failure.ts'
-import type { EarlierContents } from '#main/media/model-references.ts'
 import { brandIdsForReferenceFiles, normalizeBrandIds } from '#main/spending/account/cost-log.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { findRecentOrder, rememberOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
@@ -48,8 +47,6 @@ export interface PreparedBatchRequest extends GenerationBatchRequest {
   keyColorDecision?: string
   /** What the image model should mind about the references. */
   sceneNotes?: string
-  /** The poses among the references, as they are now. */
-  poses?: EarlierContents
 }
 
 /** What the records of one batch have in common, and what tells it from other orders. */
@@ -105,7 +102,7 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
   }
   rememberOrder(fingerprint, jobIds)
   for (const id of jobIds) {
-    processGenerationJob(id, request.poses).catch((error: unknown) => captureHandled(error, 'generation'))
+    processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
   }
   return { ok: true, jobIds }
 }
@@ -251,7 +248,7 @@ function orderFingerprint(
     aspectRatio: order.aspect_ratio,
     outputFormat: order.output_format,
     count,
-    // A pose that has changed is drawn anew under its name.
+    // Another picture may have come under the same name.
     referenceFileNames: referencePaths.map((path) => `${path} ${statSync(path).mtimeMs}`),
     scope: [
       brandIds.join(','),

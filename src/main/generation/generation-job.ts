@@ -1,7 +1,6 @@
 import { afterCommit, patientTransaction, statement } from '#main/core/database/database.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { failureOf } from '#main/media/failure.ts'
-import type { EarlierContents } from '#main/media/model-references.ts'
 import { parseReferenceFileNames } from '#main/spending/account/cost-log.ts'
 import { settlePaidCall } from '#main/spending/account/paid-call.ts'
 import { buyImage, type PaidImageResult } from '#main/spending/models/paid-image.ts'
@@ -17,11 +16,11 @@ import {
 } from './paid-pictures/paid-picture.ts'
 
 /** Takes a new record to its stored image. Whatever happens is written to the record. */
-export async function processGenerationJob(id: string, poses?: EarlierContents): Promise<void> {
+export async function processGenerationJob(id: string): Promise<void> {
   const row = readGeneratedImageRow(id)
   if (row?.status !== 'processing') return
   try {
-    const call = await orderImage(row, poses)
+    const call = await orderImage(row)
     if (!call.ok) throw new Error(call.error || '(no reason)')
     await persistGeneratedImageFile(call, {
       use: generatedPicture,
@@ -38,9 +37,9 @@ export async function processGenerationJob(id: string, poses?: EarlierContents):
 }
 
 /** The outcome of a call that failed already stands in the record. */
-async function orderImage(row: GeneratedImageRow, poses?: EarlierContents): Promise<PaidImageResult> {
+async function orderImage(row: GeneratedImageRow): Promise<PaidImageResult> {
   try {
-    return await buyForRecord(row, poses)
+    return await buyForRecord(row)
   } catch (error) {
     const { error: reason } = failureOf(error)
     await patientTransaction(() => settlePaidCall(row.id, { ok: false, error: reason || 'Unknown error' }))
@@ -48,7 +47,7 @@ async function orderImage(row: GeneratedImageRow, poses?: EarlierContents): Prom
   }
 }
 
-async function buyForRecord(row: GeneratedImageRow, poses?: EarlierContents): Promise<PaidImageResult> {
+async function buyForRecord(row: GeneratedImageRow): Promise<PaidImageResult> {
   const references = resolveReferencePaths(parseReferenceFileNames(row.reference_file_names))
   if (!references.ok) throw new Error(references.error)
   return buyImage(
@@ -67,7 +66,6 @@ async function buyForRecord(row: GeneratedImageRow, poses?: EarlierContents): Pr
       quality: row.quality,
       outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
       referenceImagePaths: references.paths,
-      earlierReferences: poses,
       transparentBackground: row.transparent_native === 1,
     },
   )

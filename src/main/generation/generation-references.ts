@@ -1,12 +1,9 @@
-import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Failure } from '#main/media/failure.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
-import type { EarlierContents } from '#main/media/model-references.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { BRAND_LOGO_FILE_PREFIX, MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
-import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 
 /** The reference images of a request, as names of media files. Each counts once. */
 export function normalizeReferencePayload(payload: unknown): { ok: true; names: string[] } | Failure {
@@ -39,23 +36,6 @@ export function resolveReferencePaths(names: readonly string[]): { ok: true; pat
 function missingReference(name: string): string {
   if (name.startsWith(BRAND_LOGO_FILE_PREFIX)) return failureSentence('errors.logo.fileGone')
   return failureSentence('errors.referenceMissing', { name })
-}
-
-/**
- * A pose that is changed is drawn anew under its name, while all other references keep their picture. An order that
- * waits for its turn is still about the pose that it was given with.
- */
-export async function readPoses(payload: unknown): Promise<EarlierContents> {
-  const references = normalizeReferencePayload(payload)
-  const names = references.ok ? references.names : []
-  const found = resolveReferencePaths(names.filter((name) => name.startsWith(PICTURE_KINDS.pose.prefix)))
-  const poses = new Map<string, Buffer>()
-  for (const path of found.ok ? found.paths : []) {
-    // Whoever sends the order says what is wrong with the file.
-    const content = await readFile(path).catch(() => null)
-    if (content) poses.set(path, content)
-  }
-  return poses
 }
 
 /** Files that the user put into the folder may have blanks and accents in their names. */

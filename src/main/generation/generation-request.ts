@@ -10,7 +10,6 @@ import { normalizeGenerationSource } from '#shared/generation/generation-records
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
 import { canStartBatch, type PreparedBatchRequest } from './generation-batch.ts'
-import { readPoses } from './generation-references.ts'
 import { keyColorForOrder } from './key-color-choice.ts'
 import { sceneNotesForGeneration } from './scene-check.ts'
 
@@ -31,8 +30,7 @@ export async function prepareGenerationRequest(
   const transparentNative =
     wantsTransparency && modelSupportsNativeTransparency(trimmedText(given.modelId) ?? '')
   // Whatever the caller says about these, they are decided here.
-  const poses = await readPoses(given.referenceFileNames)
-  const request = { ...given, sceneNotes: '', transparentNative, keyColorDecision: '', poses }
+  const request = { ...given, sceneNotes: '', transparentNative, keyColorDecision: '' }
   if (transparentNative) request.transparentBgColor = null
   // The batch says why it doesn't start. Until then nothing may be bought for it.
   if (!canStartBatch(request)) return request

@@ -19,16 +19,10 @@ export interface ReferencePart {
   image_url: { url: string }
 }
 
-/** What files held at an earlier time, by their path. */
-export type EarlierContents = ReadonlyMap<string, Buffer>
-
 /** One after the other: several large images at once would need a lot of memory. */
-export async function referencePartsForOpenRouter(
-  paths: readonly string[],
-  earlier?: EarlierContents,
-): Promise<ReferencePart[]> {
+export async function referencePartsForOpenRouter(paths: readonly string[]): Promise<ReferencePart[]> {
   const parts: ReferencePart[] = []
-  for (const path of paths) parts.push(imagePart(await encodeReference(path, earlier?.get(path))))
+  for (const path of paths) parts.push(imagePart(await encodeReference(path)))
   return parts
 }
 
@@ -37,11 +31,8 @@ export function imagePart({ data, mimeType }: { data: Uint8Array; mimeType: stri
   return { type: 'image_url', image_url: { url: `data:${mimeType};base64,${base64}` } }
 }
 
-export async function encodeReference(
-  path: string,
-  content?: Buffer,
-): Promise<{ data: Buffer; mimeType: string }> {
-  return encodeModelImage(content ?? (await readFile(path)), extname(path).slice(1).toLowerCase() || 'png')
+export async function encodeReference(path: string): Promise<{ data: Buffer; mimeType: string }> {
+  return encodeModelImage(await readFile(path), extname(path).slice(1).toLowerCase() || 'png')
 }
 
 /** Small images go as they are, others as models can take them. */

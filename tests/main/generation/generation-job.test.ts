@@ -11,11 +11,8 @@ import { markGenerationClientTimeout } from '#main/generation/generation-board.t
 import { prepareGenerationRequest } from '#main/generation/generation-request.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
-import { savePoseUpload } from '#main/media/uploads.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
-import { acquireSlot, concurrencyState, releaseSlot } from '#main/spending/account/spend-guard.ts'
-import { MAX_CONCURRENT_GENERATIONS } from '#shared/account/spend-limits.ts'
 import { OPENROUTER_IMAGE_GENERATION_TIMEOUT_MS } from '#shared/generation/generation-rules.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { DECISIONS_ROUTE, decisionAnswer, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
@@ -74,17 +71,6 @@ const pngOf = (background: string) =>
     .png()
     .toBuffer()
 
-/** Of the pictures that the first request has shown to the model. */
-function referenceColors(): Promise<string[]> {
-  const references = sentRequests()[0]?.['input_references'] as { image_url: { url: string } }[]
-  return Promise.all(
-    references.map(async ({ image_url: { url } }) => {
-      const { dominant } = await sharp(Buffer.from(url.split(',')[1] ?? '', 'base64')).stats()
-      return dominant.r > dominant.b ? 'red' : 'blue'
-    }),
-  )
-}
-
 test('a request for two images ends as two files with records, events and thumbnails', async () => {
   const records = await generate({ count: 2 })
   for (const { status, outputFormat, aspectRatio, costSource } of records) {
@@ -127,21 +113,13 @@ test('references reach the model in their order, also under names with blanks an
   writeFileSync(join(getMediaDirectory(), 'Zwei Häuser.png'), await pngOf('#f00'))
   const { referenceFileNames, status } = await generateOne({ referenceFileNames: names })
   assert.deepEqual([referenceFileNames, status], [names, 'completed'])
-  assert.deepEqual(await referenceColors(), ['red', 'blue'])
-})
-
-test('an order that waits for its turn shows the pose that it was given with', async () => {
-  const pose = async (color: string) => savePoseUpload('pose.png', await pngOf(color), 'figure')
-  const slots = Array.from({ length: MAX_CONCURRENT_GENERATIONS }, () => acquireSlot())
-  await Promise.all(slots)
-  const saved = await pose('#f00')
-  assert.ok(saved.ok)
-  const finished = generateOne({ referenceFileNames: [saved.fileName] })
-  await until(() => concurrencyState().queued === 1)
-  await pose('#00f')
-  for (const _ of slots) releaseSlot()
-  assert.equal((await finished).status, 'completed')
-  assert.deepEqual(await referenceColors(), ['red'])
+  const [request] = sentRequests()
+  const references = request?.['input_references'] as { image_url: { url: string } }[]
+  const colors = references.map(async ({ image_url: { url } }) => {
+    const { dominant } = await sharp(Buffer.from(url.split(',')[1] ?? '', 'base64')).stats()
+    return dominant.r > dominant.b ? 'red' : 'blue'
+  })
+  assert.deepEqual(await Promise.all(colors), ['red', 'blue'])
 })
 
 test('an answer that fails or holds no image fails its record with the reason', async () => {

@@ -1,8 +1,4 @@
-import {
-  type EarlierContents,
-  type ReferencePart,
-  referencePartsForOpenRouter,
-} from '#main/media/model-references.ts'
+import { type ReferencePart, referencePartsForOpenRouter } from '#main/media/model-references.ts'
 import { failure } from '#shared/failures.ts'
 import { modelAspectRatios, nearestAspectRatio } from '#shared/generation/aspect-ratios.ts'
 import {
@@ -32,8 +28,6 @@ export interface ImageGenerationOptions {
   outputFormat: 'png' | 'jpg'
   /** In the order in which the model should see them. */
   referenceImagePaths?: readonly string[] | undefined
-  /** Shown instead of what these files hold by now. */
-  earlierReferences?: EarlierContents | undefined
   /** The model's entry in the catalogue decides what is sent. */
   supportedParameters: SupportedParameters | null
   transparentBackground?: boolean | undefined
@@ -54,10 +48,7 @@ export interface ImagesRequestBody {
 export async function callOpenRouterImageGeneration(
   options: ImageGenerationOptions,
 ): Promise<{ data: unknown; effectiveAspectRatio: string }> {
-  const references = await referencePartsForOpenRouter(
-    options.referenceImagePaths ?? [],
-    options.earlierReferences,
-  )
+  const references = await referencePartsForOpenRouter(options.referenceImagePaths ?? [])
   let body = buildImagesRequestBody(options, references)
   let answer = await postImagesRequest(options.apiKey, body)
   if (body.resolution && isUndersized(answer)) {
