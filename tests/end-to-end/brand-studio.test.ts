@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
+import sharp from 'sharp'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
+import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { BRAND_POLL_MS } from '#interface/brand-studio/brand-polling.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { moodImage } from '../support/brands.ts'
@@ -26,7 +28,10 @@ const [inter, lora] = ['Inter', 'Lora'].map((family) => ({
   reason: '',
 }))
 const typographer = createBrand({ name: 'Typographer', preferredFonts: inter })
+const mark = sharp({ create: { width: 40, height: 40, channels: 3, background: '#224466' } })
+await writeGeneratedMediaFile('mark.png', await mark.png().toBuffer())
 updateBrand(typographer.id, {
+  logoFileName: 'mark.png',
   colors: [{ hex: '#224466', name: 'Sea', role: 'dominant' }],
   fonts: [inter, lora],
 })
@@ -180,6 +185,9 @@ test('what was asked for on a brand’s page is there after a look at another on
   await page.getByRole('textbox', { name: 'Refine with AI' }).fill('Warmer colours')
   await page.keyboard.press('Enter')
   await lookAway()
+  // With another logo there would be no use for the answer.
+  await page.getByRole('heading', { name: 'Logo', exact: true }).hover()
+  assert.ok(await button('Change logo').isDisabled())
   await button('Refine with AI').click()
   assert.equal(await page.getByRole('textbox', { name: 'Refine with AI' }).inputValue(), 'Warmer colours')
   answer()

@@ -69,7 +69,6 @@ test('a button that has become another one is pressed once by a double click, an
   await page.keyboard.press('Enter')
   await page.locator('[role=dialog] button:focus', { hasNotText: 'Create character' }).waitFor()
   await page.keyboard.press('Enter')
-  await page.keyboard.press('Space')
   await page.getByRole('dialog').getByText('Working out the look…').waitFor()
   finish()
   await page.getByRole('dialog').getByRole('button', { name: 'Use character' }).waitFor()

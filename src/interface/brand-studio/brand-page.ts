@@ -45,7 +45,7 @@ function createBrandPage(brandId: string) {
     post,
     refinement: useBrandRefinement(workspace, brief, board),
     brandbook: useBrandbookDrawer(workspace, build, board, post),
-    logoPicker: useLogoPicker(workspace, brief),
+    logoPicker: useLogoPicker(workspace, brief, board),
     patterns: usePatternDrawers(workspace),
     prices: useBrandPrices(workspace),
   }

@@ -1,15 +1,18 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import type { LogoCandidate } from '#shared/brands/brands.ts'
+import type { BoardActions } from '#interface/brand-studio/board/use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** Another logo for a finished brand: one that it had before, or a new one. */
-export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
+export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief, { isRefining }: BoardActions) {
   const { brandId, brand, flags, run, logoRequested } = workspace
   const api = useBrandsApi()
   const isOpen = ref(false)
   const isPicking = ref(false)
+  /** A refinement is thought up for the logo that the brand has: with another one it would be lost. */
+  const isHeld = computed(() => isPicking.value || isRefining.value || flags.value.brandBusy)
   /** They are read when somebody opens the list: the page itself does without them. */
   const logos = shallowRef<LogoCandidate[] | null>(null)
   const candidates = computed(() => logos.value ?? brand.value?.buildState?.logoCandidates ?? [])
@@ -20,7 +23,7 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   })
 
   async function generate(wish: string, baseCandidateId: string | null): Promise<boolean> {
-    if (flags.value.logoGenerating || isPicking.value || flags.value.brandBusy) return false
+    if (flags.value.logoGenerating || isHeld.value) return false
     logoRequested.value = true
     try {
       const ordered = await run(() => api.generateLogoCandidate(brandId, wish, baseCandidateId))
@@ -32,7 +35,7 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
   }
 
   async function pick({ fileName, svgFileName, logoIdea, logoSummary }: LogoCandidate): Promise<void> {
-    if (!fileName || isPicking.value || flags.value.brandBusy || flags.value.logoGenerating) return
+    if (!fileName || isHeld.value || flags.value.logoGenerating) return
     if (fileName === brand.value?.logoFileName) {
       isOpen.value = false
       return
@@ -46,5 +49,5 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief) {
     isOpen.value = false
   }
 
-  return { isOpen, isPicking, candidates, generate, pick }
+  return { isOpen, isHeld, candidates, generate, pick }
 }
