@@ -154,7 +154,7 @@ test('what was put together for an image that failed goes back into the prompt b
   await prompt().click()
   await page.keyboard.type('A harbour in the fog')
   await press('Submit')
-  await page.getByText('Image could not be generated').click({ timeout: 8000 })
+  await page.getByRole('button', { name: 'Open failure details' }).click({ timeout: 8000 })
   const failure = page.getByRole('dialog')
   await failure.getByRole('button', { name: 'Try again' }).click({ timeout: 8000 })
   await failure.waitFor({ state: 'detached' })
