@@ -120,6 +120,13 @@ test('people hear once that they have to sign in again, and can disconnect', asy
   const { page } = studio
   const before = pictures().length
   await page.getByRole('link', { name: 'Library' }).click()
+  await openSyncSettings()
+  const generations = page.getByRole('checkbox', { name: 'Generations' })
+  await generations.click()
+  await makePicture()
+  await until(async () => (await finishedPictures()) === before + 1)
+  await generations.click()
+  await page.getByRole('link', { name: 'Library' }).click()
   google.endAccess(MIRA)
   await makePicture()
   await makePicture()
@@ -127,6 +134,9 @@ test('people hear once that they have to sign in again, and can disconnect', asy
     const answer = await page.evaluate(() => window.appBridge.getDriveStatus())
     return answer.ok && answer.status.counts.pending === 2
   })
+  // Whoever sends one by hand hears what it waits for.
+  await page.getByRole('button', { name: 'Sync', exact: true }).click()
+  await page.getByText('Reconnect Google Drive first.').first().waitFor()
   // There is only one of it, or the click would fail.
   await page.getByRole('button', { name: 'Reconnect' }).click()
   await page.getByRole('button', { name: 'Disconnect' }).click()

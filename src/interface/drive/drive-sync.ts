@@ -43,8 +43,10 @@ export function useDriveSync() {
     syncing.value.add(fileName)
     try {
       const answer = await bridge.syncDriveFile(fileName)
-      if (answer.ok) items.value[fileName] = { status: answer.status, eligible: true }
-      else reportFailure(answer)
+      if (!answer.ok) return reportFailure(answer)
+      items.value[fileName] = { status: answer.status, eligible: true }
+      // It waits for that, and so would whoever has sent it.
+      if (status.value?.state === 'needs_reconnect') reportFailure({ code: 'needs_reconnect' })
     } finally {
       syncing.value.delete(fileName)
     }
