@@ -6,6 +6,7 @@ import { saveBrandLogoUpload } from '#main/media/brand-logos.ts'
 import { SAMPLE_LOGOS } from '#interface/dev/sample-logos.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { until } from '../support/until.ts'
+import { dragImage } from './support/drag-image.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { services, open, close } = await prepareStudio()
@@ -124,8 +125,8 @@ test('a picture of the board goes into the prompt box under the pointer, and is 
   await page.getByRole('button', { name: 'Create image' }).click()
   const box = page.getByRole('dialog')
   // Under the box it can't be taken hold of.
-  await picture.dragTo(box.getByRole('textbox'), { sourcePosition: { x: 20, y: 60 } })
-  await box.getByRole('button', { name: 'Remove reference' }).waitFor()
+  const added = box.getByRole('button', { name: 'Remove reference' })
+  await dragImage(picture, box.getByRole('textbox'), added, { x: 20, y: 60 })
   await page.keyboard.press('Escape')
   await box.waitFor({ state: 'detached' })
 
