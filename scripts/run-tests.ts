@@ -34,6 +34,7 @@ function runInProcesses(files: string[], concurrency: number, processList: strin
   return new Promise((resolve) => {
     let counts: TestCounts = { passed: 0, failed: 0 }
     let endedByForce = 0
+    const deadlines: NodeJS.Timeout[] = []
     const opensWindows = files.some((file) => file.includes('end-to-end'))
     const execArgv = ['file-deadline.ts', ...(opensWindows ? ['own-display.ts'] : [])].flatMap(
       (preparation) => ['--import', `./scripts/${preparation}`],
@@ -43,16 +44,20 @@ function runInProcesses(files: string[], concurrency: number, processList: strin
     results.on('test:summary', (summary) => {
       const { file } = summary
       if (file) {
-        setTimeout(() => {
+        const end = (): void => {
           if (endIfRunning(file, processList)) endedByForce += 1
-        }, END_TIMEOUT_MS).unref()
+        }
+        deadlines.push(setTimeout(end, END_TIMEOUT_MS))
         return
       }
       const { passed, failed, cancelled } = summary.counts
       // Such a file counts as a failed test itself, whatever its own tests have said.
       counts = { passed, failed: failed + cancelled - endedByForce }
     })
-    results.on('end', () => resolve(counts))
+    results.on('end', () => {
+      for (const deadline of deadlines) clearTimeout(deadline)
+      resolve(counts)
+    })
     results.compose(new spec()).pipe(process.stdout, { end: false })
   })
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { until } from '../support/until.ts'
 import { startUpdateFeed } from '../support/update-feed.ts'
-import { installPackage } from './support/installed-package.ts'
+import { installPackage } from './support/studio-window.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 test('an update is found, fetched and announced, and the restart runs it', async (context) => {

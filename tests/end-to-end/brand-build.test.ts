@@ -6,15 +6,13 @@ import sharp from 'sharp'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { until } from '../support/until.ts'
 import { act, atStage, createBrand } from './support/brand-requests.ts'
-import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const media = join(dataFolder, 'media')
 const IMAGES = 'POST /api/v1/images'
-const { program } = installPackage()
-let studio = await open({ program })
+let studio = await open()
 
 test('the installed studio builds a brand from its brief to a finished board', async () => {
   const jar = await sharp({ create: { width: 300, height: 400, channels: 3, background: '#a0c8f0' } })
@@ -92,7 +90,7 @@ test('a board that a crash has cut short is drawn by a retry after the next star
   await studio.ended
   finish()
 
-  studio = await open({ program })
+  studio = await open()
   const { buildState } = await atStage(studio.page, id, 'error')
   assert.equal(buildState?.error, 'Generation was interrupted when the app closed.')
   await act(studio.page, 'retryBrandGeneration', id)

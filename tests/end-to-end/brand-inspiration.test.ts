@@ -8,15 +8,13 @@ import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { readChatRequest } from '../support/chat-requests.ts'
 import { until } from '../support/until.ts'
 import { act, atStage, brandWhen, createBrand } from './support/brand-requests.ts'
-import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const IMAGES = 'POST /api/v1/images'
 const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const { openRouter } = services
-const { program } = installPackage()
-let studio = await open({ program })
+let studio = await open()
 let liked: string[] = []
 
 before(async () => {
@@ -46,7 +44,7 @@ const readings = () =>
 async function killAndReopen(): Promise<void> {
   studio.process.kill('SIGKILL')
   await studio.ended
-  studio = await open({ program })
+  studio = await open()
 }
 
 test('a brand is built on the style of the images, in the words of the user, whatever ends the studio meanwhile', async () => {

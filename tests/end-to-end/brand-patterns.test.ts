@@ -3,12 +3,11 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
-import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { dataFolder, open, close } = await prepareStudio()
 after(close)
-const studio = await open({ program: installPackage().program })
+const studio = await open()
 const { page } = studio
 
 test('the installed studio proposes patterns for a brand, keeps an edit and exports it', async () => {

@@ -18,15 +18,13 @@ import { socialRenderLookFor } from '#shared/social/social-look.ts'
 import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
 import { moodImage } from '../support/brands.ts'
 import { postLayout, socialPost } from '../support/social.ts'
-import { installPackage } from './support/installed-package.ts'
 import { openStudioWindow, privateFolder, type StudioWindow } from './support/studio-window.ts'
 
-const { program } = installPackage()
 const [home, elsewhere] = [privateFolder(), privateFolder()]
 const [media, exchange] = [privateFolder(), privateFolder()]
 
 async function openWindow(context: TestContext, dataFolder: string): Promise<StudioWindow> {
-  const studio = await openStudioWindow({ dataFolder, program })
+  const studio = await openStudioWindow({ dataFolder })
   context.after(() => studio.close())
   return studio
 }

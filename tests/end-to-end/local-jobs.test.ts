@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
 import { until } from '../support/until.ts'
-import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { dataFolder, open, close } = await prepareStudio()
@@ -15,7 +14,7 @@ const house = { create: { width: 100, height: 100, channels: 3, background: '#a0
 await sharp({ create: { width: 400, height: 300, channels: 3, background: '#a0c8f0' } })
   .composite([{ input: house, left: 200, top: 100 }])
   .toFile(join(media, 'house.png'))
-const { page } = await open({ program: installPackage().program })
+const { page } = await open()
 
 test('the installed studio cuts out and enlarges an image on this computer', async () => {
   const jobs = await page.evaluate(async () => {

@@ -200,10 +200,18 @@ test('an uploaded picture gets to its layer, also when another format is shown b
   await editor.getByRole('button', { name: 'Settings of the layer: Picture' }).click()
   await editor.getByRole('button', { name: /^Pick an image/ }).click()
   const photo = sharp({ create: { width: 2600, height: 2600, channels: 3, background: '#b98' } })
-  const upload = { name: 'oven.png', mimeType: 'image/png', buffer: await photo.png().toBuffer() }
-  await page.locator('input[type=file]').last().setInputFiles(upload)
-  await page.evaluate(() => document.querySelector<HTMLElement>('[aria-label="Next format"]')?.click())
-  assert.equal(fileOf((await stored()).layouts['portrait']!), undefined, 'it is still being taken in')
+  // In one go: however quick the computer is, the file can't have been taken in before the other format shows.
+  const file = (await photo.png().toBuffer()).toString('base64')
+  await page
+    .locator('input[type=file]')
+    .last()
+    .evaluate((field: HTMLInputElement, base64) => {
+      const files = new DataTransfer()
+      files.items.add(new File([Uint8Array.fromBase64(base64)], 'oven.png', { type: 'image/png' }))
+      field.files = files.files
+      field.dispatchEvent(new Event('change', { bubbles: true }))
+      document.querySelector<HTMLElement>('[aria-label="Next format"]')?.click()
+    }, file)
   await storedWhen((template) => fileOf(template) !== undefined)
   assert.equal(fileOf((await stored()).layouts['square']!), undefined)
 

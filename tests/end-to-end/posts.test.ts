@@ -16,7 +16,6 @@ import { readChatRequest } from '../support/chat-requests.ts'
 import { scriptWriters, writerAsked, writtenLayout } from '../support/post-writers.ts'
 import { postLayout, socialPost } from '../support/social.ts'
 import { until } from '../support/until.ts'
-import { installPackage } from './support/installed-package.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const IMAGES_ROUTE = 'POST /api/v1/images'
@@ -29,8 +28,7 @@ after(close)
 const { openRouter } = services
 const brandId = await addBrand()
 const [changing, growing] = [finishedPost(['portrait']), finishedPost(['portrait', 'square'])]
-const { program } = installPackage()
-let studio = await open({ program })
+let studio = await open()
 
 async function addBrand(): Promise<string> {
   await writeGeneratedMediaFile('mark.svg', Buffer.from(LOGO))
@@ -158,7 +156,7 @@ test('after a crash every post says what was lost, and can go on', async () => {
   await studio.ended
   for (const finish of [finishPictures, finishTexts]) finish()
 
-  studio = await open({ program })
+  studio = await open()
   const interrupted = 'Interrupted: the app was closed while this was running.'
   for (const id of [written, changing, growing]) {
     assert.equal((await ask('socialGetCreation', id)).run?.error, interrupted)

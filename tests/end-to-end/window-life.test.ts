@@ -7,8 +7,8 @@ import { until } from '../support/until.ts'
 import {
   openStudioWindow,
   privateFolder,
+  startCommand,
   startStudio,
-  STUDIO,
   type StudioWindow,
 } from './support/studio-window.ts'
 
@@ -48,7 +48,7 @@ test('a studio whose browser was killed ends', async (context) => {
 })
 
 function startAgain() {
-  return spawnSync(process.execPath, [STUDIO], {
+  return spawnSync(...startCommand(), {
     env: { ...process.env, LUNET_DATA_FOLDER: dataFolder },
     encoding: 'utf8',
     timeout: 60_000,

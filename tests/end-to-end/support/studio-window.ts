@@ -1,19 +1,19 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { RECORDING } from '#desktop/testing.ts'
+import { layOutPackage } from '../../../scripts/package-folder.ts'
 import { showWhenTestFails } from './failure-notes.ts'
 
-export const STUDIO = 'build/testing/studio.js'
 /** For every wait: much longer than a slow and busy machine needs, shorter than a test may take. */
 const PATIENCE_MS = 60_000
 
 export interface StudioStartOptions {
   /** A data folder that was prepared, or left by an earlier start. Without one the studio starts fresh. */
   dataFolder?: string
-  /** The bundle to start, where it isn't the one that the build has made. */
+  /** The entry to start, where it isn't that of this file's own installation. */
   program?: string
   /** What the first dialogs answer, as with `answerDialogs`. */
   answers?: unknown[]
@@ -67,7 +67,22 @@ export function privateFolder(): string {
   return folder
 }
 
-/** Starts the bundled studio with a private data folder and gives its window. Run `scripts/build.ts` before. */
+/** Installs the packaged studio far from the sources. `program` is the tests' entry, put beside the real one. */
+export function installPackage(): { home: string; program: string } {
+  const home = privateFolder()
+  const app = join(layOutPackage(home), 'app')
+  cpSync('build/testing', app, { recursive: true })
+  return { home, program: join(app, 'studio.js') }
+}
+
+let installedProgram: string | undefined
+
+/** What starts the installed studio: its own Node and the tests' entry. */
+export function startCommand(program = (installedProgram ??= installPackage().program)): [string, string[]] {
+  return [join(dirname(dirname(program)), 'node'), ['--enable-source-maps', program]]
+}
+
+/** Starts the installed studio with a private data folder and gives its window. Run `scripts/build.ts` before. */
 export async function openStudioWindow(options: StudioStartOptions = {}): Promise<StudioWindow> {
   const studio = startStudio(options)
   try {
@@ -100,7 +115,7 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
   rmSync(portFile, { force: true })
 
   let output = ''
-  const studio = spawn(process.execPath, ['--enable-source-maps', options.program ?? STUDIO], {
+  const studio = spawn(...startCommand(options.program), {
     env: {
       ...process.env,
       LUNET_DATA_FOLDER: dataFolder,
