@@ -36,12 +36,12 @@ interface Picture {
 /** The image as PNG without its background, as transparent as its source was or more. */
 export async function cutOut(
   modelPath: string,
-  sourcePath: string,
+  file: string | Uint8Array,
   autoCrop: boolean,
   refine: boolean,
   keyColor: Rgb | null,
 ): Promise<WorkerImage> {
-  const { data, width, height } = await readPixels(sourcePath)
+  const { data, width, height } = await readPixels(file)
   const source = prepareCutOutSource(data)
   const session = await getSession(modelPath)
   const matte = await matteOf(session, { rgb: source.rgb, width, height }, refine)

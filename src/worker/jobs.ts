@@ -9,17 +9,18 @@ import { upscale } from './upscale.ts'
 export function handleRequest(request: WorkerRequest): void {
   const job = perform(request).catch((error: unknown) => {
     // The image library would name the whole path.
-    throw existsSync(request.sourcePath) ? error : failure('errors.missing.image')
+    const source = request.type === 'run' ? request.source : request.sourcePath
+    throw typeof source !== 'string' || existsSync(source) ? error : failure('errors.missing.image')
   })
   void reply(request.id, job)
 }
 
 function perform(request: WorkerRequest): Promise<WorkerImage> {
-  const { modelPath, sourcePath } = request
+  const { modelPath } = request
   if (request.type === 'upscale') {
-    return upscale(sourcePath, request.scale, () => getUpscaleSession(modelPath))
+    return upscale(request.sourcePath, request.scale, () => getUpscaleSession(modelPath))
   }
-  return cutOut(modelPath, sourcePath, request.autoCrop, request.refine, request.keyColor)
+  return cutOut(modelPath, request.source, request.autoCrop, request.refine, request.keyColor)
 }
 
 export async function reply(id: number, job: Promise<WorkerImage>): Promise<void> {

@@ -9,22 +9,25 @@ import { enqueueRemoval } from './worker-client.ts'
 /** An image without a single pixel below this alpha counts as opaque. */
 const NATIVE_ALPHA_FLOOR = 250
 
-/** The generated image at this path as PNG without its background, which was painted in the named colour or is unknown. */
+/**
+ * The generated image, given by its path or its bytes, as PNG without its background, which was painted in the named
+ * colour or is unknown.
+ */
 export async function removeGeneratedBackground(
-  path: string,
+  image: string | Uint8Array,
   keyColor: KeyColorName | null,
   autoCrop = true,
 ): Promise<Buffer> {
-  const cutout = await enqueueRemoval(path, autoCrop, CUTOUT_QUALITY, keyColor && KEY_COLORS[keyColor])
+  const cutout = await enqueueRemoval(image, autoCrop, CUTOUT_QUALITY, keyColor && KEY_COLORS[keyColor])
   if (!cutout.ok) throw new Error(cutout.error)
   return cutout.data
 }
 
 /** For an image whose model was asked to leave the background out: some paint one all the same. */
-export async function finishNativeTransparent(path: string, autoCrop = true): Promise<Buffer> {
-  const { data, width, height, seeThrough, bounds } = await readAlpha(path)
+export async function finishNativeTransparent(image: string | Uint8Array, autoCrop = true): Promise<Buffer> {
+  const { data, width, height, seeThrough, bounds } = await readAlpha(image)
   if (!seeThrough) {
-    const cutout = await removeGeneratedBackground(path, null, autoCrop)
+    const cutout = await removeGeneratedBackground(image, null, autoCrop)
     if (!(await readAlpha(cutout)).bounds) throw failure('errors.local.noSubject')
     return cutout
   }

@@ -64,7 +64,7 @@ export async function removeBackground(
   return enqueueRemoval(source.fullPath, autoCrop, quality, keyed ? KEY_COLOR : null)
 }
 
-/** Cuts out any image file when its turn comes. Never rejects. */
+/** Cuts out any image, given by its path or its bytes, when its turn comes. Never rejects. */
 export function enqueueRemoval(
   ...removal: Parameters<typeof removeBackgroundFromPath>
 ): Promise<CutoutResult> {
@@ -77,7 +77,7 @@ export function checkRemovalPossible(quality: CutoutQuality): Promise<void> {
 }
 
 export async function removeBackgroundFromPath(
-  sourcePath: string,
+  source: string | Uint8Array,
   autoCrop: boolean,
   quality: CutoutQuality,
   keyColor: Rgb | null,
@@ -85,7 +85,7 @@ export async function removeBackgroundFromPath(
   const startedAt = performance.now()
   try {
     await waitForModel(QUALITY[quality].model)
-    const answer = await dispatch(sourcePath, autoCrop, quality, keyColor)
+    const answer = await dispatch(source, autoCrop, quality, keyColor)
     if (!answer.ok) return { ok: false, error: answer.error }
     const { png, width, height } = answer
     return { ok: true, data: Buffer.from(png), width, height, elapsedMs: performance.now() - startedAt }
@@ -95,7 +95,7 @@ export async function removeBackgroundFromPath(
 }
 
 export function dispatch(
-  sourcePath: string,
+  source: string | Uint8Array,
   autoCrop: boolean,
   quality: CutoutQuality,
   keyColor: Rgb | null,
@@ -104,7 +104,7 @@ export function dispatch(
   return requestWithRetry({
     type: 'run',
     modelPath: modelPath(model),
-    sourcePath,
+    source,
     autoCrop,
     refine,
     keyColor,

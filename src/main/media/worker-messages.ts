@@ -1,12 +1,13 @@
 import type { Rgb } from '#shared/colors.ts'
 import type { UpscaleScale } from '#shared/media/upscale-recipe.ts'
 
-/** Remove the background of an image file. */
+/** Remove the background of an image. */
 export interface WorkerRunRequest {
   type: 'run'
   id: number
   modelPath: string
-  sourcePath: string
+  /** The path of its file, or its bytes. */
+  source: string | Uint8Array
   autoCrop: boolean
   /** Look at the subject a second time, from nearer. */
   refine: boolean

@@ -2,12 +2,15 @@ import assert from 'node:assert/strict'
 import { globSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, mock, test } from 'node:test'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import sharp from 'sharp'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { setSetting } from '#main/core/database/settings.ts'
 import { setGeneratedFileHook } from '#main/generation/generated-file-hook.ts'
 import { startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { markGenerationClientTimeout } from '#main/generation/generation-board.ts'
+import { finishPicture } from '#main/generation/paid-pictures/finish-picture.ts'
+import type { PictureNote } from '#main/generation/paid-pictures/first-copies.ts'
 import { prepareGenerationRequest } from '#main/generation/generation-request.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
@@ -105,6 +108,30 @@ test('a transparent background comes from the model where it can, else from a ke
     assert.ok(info.width < 1000, 'cropped to the subject')
     assert.deepEqual([info.channels, data[3]], [4, 0])
   }
+})
+
+test('a vector drawing loses its background where drawings from outside are drawn: one could take minutes', async (t) => {
+  const drawing = (ground: string, layers = '<circle cx="200" cy="200" r="90" fill="#a02010"/>') =>
+    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400">
+      <filter id="blur"><feGaussianBlur stdDeviation="40"/></filter>${ground}${layers}</svg>`)
+  const wishes = { modelId: 'recraft/recraft-v4.1-vector', transparentBgColor: 'auto' }
+  for (const ground of ['', '<rect width="400" height="400" fill="#ffffff"/>']) {
+    openRouter.answerOnce(IMAGES_ROUTE, hostedImage(drawing(ground), 'image/svg+xml'))
+    const { fileName } = await generateOne(wishes)
+    const { data, info } = await sharp(join(getMediaDirectory(), fileName ?? ''))
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    assert.ok(info.width < 300, 'cropped to the subject')
+    assert.equal(data[3], 0)
+  }
+  const endless = drawing('', '<rect width="9" height="9" filter="url(#blur)"/>'.repeat(9_000))
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const finished = finishPicture({ data: endless, ext: 'svg' }, '', {
+    transparentNative: true,
+  } as PictureNote)
+  await nextTurn()
+  t.mock.timers.tick(30_000)
+  await assert.rejects(finished, { message: 'This drawing takes too long to draw.' })
 })
 
 test('references reach the model in their order, also under names with blanks and accents', async () => {

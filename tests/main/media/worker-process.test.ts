@@ -27,7 +27,7 @@ function modelFile(name: string, model: Uint8Array): string {
 const cutOut: WorkerJob = {
   type: 'run',
   modelPath: modelFile('matting.onnx', mattingModel()),
-  sourcePath,
+  source: sourcePath,
   autoCrop: false,
   refine: false,
   keyColor: null,
@@ -64,7 +64,7 @@ test('one process does one job after the other and says when it fails', async ()
   const answer = await run(upscale)
   assert.ok(answer.ok && answer.format === 'jpeg')
   assert.deepEqual([answer.width, answer.height], [600, 400])
-  const missing = await run({ ...cutOut, sourcePath: join(folder, 'missing.png') })
+  const missing = await run({ ...cutOut, source: join(folder, 'missing.png') })
   assert.equal(missing.ok || missing.error, 'Source image not found.')
   assert.equal((await run(cutOut)).ok, true)
   assert.equal(started.length, 1)

@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import { openDrawing } from '#main/media/drawings.ts'
 import { encodeForLibrary, MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
 import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/generated-transparency.ts'
 import { fitToMediaLimit } from '#main/media/media-folder.ts'
@@ -16,9 +17,11 @@ export async function finishPicture(received: Encoded, path: string, note: Pictu
   const { transparentNative, transparentBgColor, transparentAutoCrop } = note
   const { data, ext } = received
   if (transparentNative || transparentBgColor) {
+    // A drawing from outside could keep the computer busy for minutes.
+    const image = ext === 'svg' ? await (await openDrawing({ svg: data })).png().toBuffer() : path
     const cutout = transparentNative
-      ? finishNativeTransparent(path, transparentAutoCrop)
-      : removeGeneratedBackground(path, transparentBgColor, transparentAutoCrop)
+      ? finishNativeTransparent(image, transparentAutoCrop)
+      : removeGeneratedBackground(image, transparentBgColor, transparentAutoCrop)
     return fitToMediaLimit(await cutout, 'png')
   }
   if (ext === 'svg') return { data: normalizedSvg(data, note.stem), ext }
