@@ -94,7 +94,7 @@ function ask(
   brand: Brand,
   options: Pick<DecisionOptions, 'state' | 'questions' | 'taskLabel' | 'prompt'>,
 ): Promise<DecisionResult> {
-  return decide({ ...options, source: 'brand', brandIds: [brand.id] })
+  return decide({ ...options, source: 'brand', brandIds: [brand.id], forImage: true })
 }
 
 function record(value: unknown): string {

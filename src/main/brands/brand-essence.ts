@@ -132,6 +132,7 @@ export async function generateBrandEssenceProse(brand: Brand): Promise<{ prose: 
       prompt: `Brand essence: ${brand.name}`,
       recipeTitle: brandRecipeTitle(brand, 'Brand essence'),
       taskLabel: 'Brand essence',
+      forImage: true,
     },
     {
       system: ESSENCE_SYSTEM_PROMPT,

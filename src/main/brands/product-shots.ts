@@ -78,6 +78,7 @@ async function analyze(fileName: string, brand: Brand): Promise<void> {
     logPrompt: `Product shot analysis: ${fileName}`,
     recipeTitle: brandRecipeTitle(brand, 'Brand products'),
     taskLabel: 'Product shot analysis',
+    forImage: true,
   })
   const answer: unknown = JSON.parse(content)
   const { name, description } = isRecord(answer) ? answer : {}

@@ -53,6 +53,7 @@ export async function analyseCharacter(
     source: 'ui',
     logPrompt: prompt,
     taskLabel: 'Character description',
+    forImage: true,
     tier: 'tier_concept',
   })
   const answer = parseJsonOrNull(content)

@@ -44,6 +44,7 @@ export async function chooseKeyColor(request: KeyColorRequest): Promise<KeyColor
     source: request.source,
     prompt,
     brandIds: request.brandIds,
+    forImage: true,
     timeoutMs: TIMEOUT_MS,
     validate: (answers) => (chosenColor(answers) ? null : 'Decision response had no usable choice.'),
   })

@@ -80,6 +80,7 @@ export function runSceneThink(modelId: string, check: SceneCheck): Promise<strin
       taskLabel: 'Scene check',
       brandIds,
       orchestrationId,
+      forImage: true,
     },
     {
       system: SCENE_THINK_SYSTEM,

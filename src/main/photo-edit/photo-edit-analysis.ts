@@ -54,6 +54,7 @@ export async function analyzePhotoEdit(
       source: 'ui',
       taskKey: PHOTO_EDIT_TASK_KEY,
       taskLabel: 'Photo edit analysis',
+      forImage: true,
       logPrompt: ['Photo edit analysis:', ...regionLines(regions)].join('\n'),
     })
     return parseAnalysis(content)

@@ -45,6 +45,7 @@ export function askForStyle(
     logPrompt: `Style analysis: ${count} images`,
     recipeTitle: 'Style',
     taskLabel: 'Style analysis',
+    forImage: true,
     taskKey: STYLE_TASK_KEY,
     tier: 'tier_concept',
   })

@@ -36,6 +36,8 @@ export function runConceptCall(
     preferWeb: false,
     logPrompt: `${options.taskLabel}: ${brand.name || 'untitled'}`,
     recipeTitle: brandRecipeTitle(brand, untitled),
+    // Most of what is thought out for a brand is drawn next.
+    forImage: true,
     ...options,
   })
 }

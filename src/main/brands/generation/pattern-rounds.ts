@@ -75,6 +75,8 @@ function askForProposals(brand: Brand, hasMark: boolean): Promise<string> {
     timeoutMs: ROUND_TIMEOUT_MS,
     taskLabel: 'Brand patterns',
     untitled: 'Brand patterns',
+    // The studio draws them itself.
+    forImage: false,
   })
 }
 

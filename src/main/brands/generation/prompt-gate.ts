@@ -59,6 +59,7 @@ export async function gateOnce(
     source: 'brand',
     prompt: `Brand prompt gate: ${brand.name || 'untitled'} · slots ${slots.join(', ')}`,
     brandIds: [brand.id],
+    forImage: true,
     validate: (answers) => missingProbability(answers, Object.keys(questions)),
   })
   if (!decision.ok) {

@@ -84,6 +84,8 @@ export async function planBrandOpeningPosts(brandId: string, count: number): Pro
     taskKey: SOCIAL_TEMPLATE_TASK_KEY,
     taskLabel: 'Social opening posts',
     untitled: 'Brand social post',
+    // It takes its picture from the board.
+    forImage: false,
   })
   const posts = parseRecordOrNull(content)?.['posts']
   return (Array.isArray(posts) ? posts : []).slice(0, count).flatMap((post) => {

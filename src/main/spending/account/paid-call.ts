@@ -38,6 +38,8 @@ export interface PaidCallRequest extends OpenRouterLogContext {
   source: 'ui' | 'mcp' | 'brand'
   /** The call is logged on this generation record instead of a new row. */
   existingRowId?: string | null | undefined
+  /** An image is to follow. Nothing is bought towards one that couldn't be stored. */
+  forImage?: boolean | undefined
 }
 
 export type PaidCallResult =
@@ -72,7 +74,7 @@ async function runForItsKind(
   request: PaidCallRequest,
   execute: (apiKey: string) => Promise<unknown>,
 ): Promise<PaidCallResult> {
-  if (request.kind !== 'image') return runGuarded(request, execute)
+  if (request.kind !== 'image' && !request.forImage) return runGuarded(request, execute)
   expectedImages += 1
   try {
     return await runGuarded(request, execute, await checkImageDestination(expectedImages))
@@ -81,7 +83,7 @@ async function runForItsKind(
   }
 }
 
-/** Image calls under way. Each will want its room on the disk. */
+/** Calls under way that bring an image, or prepare one. Each will want its room on the disk. */
 let expectedImages = 0
 
 async function runGuarded(

@@ -26,6 +26,8 @@ export interface BrandTextOptions extends Omit<ChatCompletionOptions, 'apiKey' |
   recipeTitle?: string | null | undefined
   taskKey?: string | null | undefined
   taskLabel?: string | null | undefined
+  /** As in `PaidCallRequest`. */
+  forImage?: boolean | undefined
 }
 
 export interface BrandTextResult extends ChatCompletionResult {
@@ -90,7 +92,7 @@ async function runAttempt(
   order: { orderId: string; attempt: number },
 ): Promise<{ call: PaidCallResult; completion: ChatCompletionResult | null }> {
   let completion: ChatCompletionResult | null = null
-  const { recipeTitle, taskKey, taskLabel } = options
+  const { recipeTitle, taskKey, taskLabel, forImage } = options
   const call = await runPaidCall(
     {
       kind: 'analysis',
@@ -101,6 +103,7 @@ async function runAttempt(
       recipeTitle,
       taskKey,
       taskLabel,
+      forImage,
     },
     async (apiKey) => {
       completion = await runChatCompletion({ ...options, apiKey, modelId, web })

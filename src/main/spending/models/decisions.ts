@@ -41,6 +41,8 @@ export interface DecisionOptions {
   prompt: string
   brandIds?: string[] | undefined
   timeoutMs?: number | undefined
+  /** As in `PaidCallRequest`. */
+  forImage?: boolean | undefined
   /** Says what is wrong with answers that can't be used. */
   validate?: ((answers: DecisionAnswers) => string | null | undefined) | undefined
 }
@@ -66,9 +68,9 @@ export async function decide(options: DecisionOptions): Promise<DecisionResult> 
   if (refusal && refusal.key === key && Date.now() < refusal.until) {
     return { ok: false, error: 'OpenRouter does not have the decision model.' }
   }
-  const { source, prompt, taskLabel, taskKey, brandIds } = options
+  const { source, prompt, taskLabel, taskKey, brandIds, forImage } = options
   const call = await runPaidCall(
-    { kind: 'analysis', modelId: TOBRIN_MODEL_ID, source, prompt, taskLabel, taskKey, brandIds },
+    { kind: 'analysis', modelId: TOBRIN_MODEL_ID, source, prompt, taskLabel, taskKey, brandIds, forImage },
     (apiKey) => postDecision(apiKey, options),
   )
   if (!call.ok) {
