@@ -1,10 +1,18 @@
 import assert from 'node:assert/strict'
 import { EventEmitter } from 'node:events'
-import { test } from 'node:test'
+import { mock, test } from 'node:test'
 import type { WebSocket } from 'ws'
 import { packMessage, type PageMessage } from '#desktop/message-format.ts'
 import { listenToPage, onNote } from '#desktop/messages.ts'
-import { DesktopWindow } from '#desktop/windows.ts'
+import { inUserLanguage } from '#desktop/user-language.ts'
+import { DesktopWindow, type WindowOptions } from '#desktop/windows.ts'
+
+/** A page's connection. */
+function connectPage(options: Partial<WindowOptions> = {}) {
+  const socket = Object.assign(new EventEmitter(), { terminate: mock.fn() })
+  listenToPage(socket as unknown as WebSocket, new DesktopWindow({ width: 1, height: 1, ...options }))
+  return socket
+}
 
 test('a frame that makes no sense ends the connection, so that the page stops waiting', (t) => {
   t.mock.method(console, 'error', () => {})
@@ -13,13 +21,26 @@ test('a frame that makes no sense ends the connection, so that the page stops wa
   const [note = new Uint8Array()] = packMessage({ kind: 'note', channel: 'test:note', args: ['hello'] })
   const [halfNote = new Uint8Array()] = packMessage({ kind: 'note' } as PageMessage)
   for (const nonsense of [Uint8Array.of(0xc1, 1, 2), halfNote, new Uint8Array()]) {
-    const terminate = t.mock.fn()
-    const socket = Object.assign(new EventEmitter(), { terminate })
-    listenToPage(socket as unknown as WebSocket, new DesktopWindow({ width: 1, height: 1 }))
+    const socket = connectPage()
     socket.emit('message', Buffer.from(note))
-    assert.equal(terminate.mock.callCount(), 0)
+    assert.equal(socket.terminate.mock.callCount(), 0)
     socket.emit('message', Buffer.from(nonsense))
-    assert.equal(terminate.mock.callCount(), 1)
+    assert.equal(socket.terminate.mock.callCount(), 1)
   }
   assert.deepEqual(heard, ['hello', 'hello', 'hello'])
+})
+
+test('boxes speak the language that the user sees, whatever a page says that only draws', () => {
+  for (const [language, offScreen] of [
+    ['pl', false],
+    ['en', true],
+  ] as const) {
+    const [note = new Uint8Array()] = packMessage({
+      kind: 'note',
+      channel: 'window:language',
+      args: [language],
+    })
+    connectPage({ offScreen }).emit('message', Buffer.from(note))
+  }
+  assert.equal(inUserLanguage({ en: 'Quit', pl: 'Zakończ' }), 'Zakończ')
 })
