@@ -200,6 +200,25 @@ test('pictures that an assistant has ordered appear on the open page of the bran
   await page.locator('main img[draggable=true]').nth(3).waitFor()
 })
 
+test('a board that could not be drawn again is offered once more, without another refinement', async () => {
+  const openWishes = () => button('Refine with AI').click()
+  const redo = button(/^Redo moodboard/)
+  await openWishes()
+  await page.getByRole('textbox', { name: 'Refine with AI' }).fill('Cooler colours')
+  await page.keyboard.press('Enter')
+  await redo.waitFor()
+  services.openRouter.setBadDay('busy')
+  await redo.click()
+  await page.getByRole('main').getByText('too busy or down').first().waitFor()
+  services.openRouter.setBadDay(null)
+  await openWishes()
+  await redo.click()
+  await page.getByRole('main').getByText('Ready', { exact: true }).waitFor()
+  await openWishes()
+  await page.getByRole('dialog').getByRole('status').waitFor()
+  await redo.waitFor({ state: 'detached' })
+})
+
 test('an order that fails for a finished brand is told on every page, by the brand’s name', async () => {
   await page.getByRole('link', { name: 'Library' }).click()
   services.openRouter.setBadDay('busy')

@@ -121,8 +121,13 @@ export function assembleEnrichedPrompt(reply: string, options: { transparentBg: 
   const keeps = (label: string) => !options.transparentBg || !isSurroundings(label)
   const parsed = parseReply(text)
   if (parsed) return assembleReply(parsed, keeps)
-  if (text.startsWith('{')) throw failure('errors.enrichment')
+  if (text.startsWith('{') || asksBack(text)) throw failure('errors.enrichment')
   return assemblePlainText(text, keeps)
+}
+
+/** A brief asks nothing, save in the words that the image shows. Whoever asks has written none. */
+function asksBack(text: string): boolean {
+  return text.replaceAll(/"[^"]*"|“[^”]*”|„[^”]*”/g, '').includes('?')
 }
 
 export function parseReply(text: string): EnrichReply | null {

@@ -87,14 +87,17 @@ test('every kind of reply becomes the same readable lines', () => {
       'A market at noon.\nIDEA: shade\nAVAILABLE LIGHT: awnings glow',
     ],
     ['AVAILABLE LIGHT: awnings', 'AVAILABLE LIGHT: awnings'],
+    ['A poster that says "Hungry?" in red.', 'A poster that says "Hungry?" in red.'],
   ]
   for (const [reply, prompt] of cases) {
     assert.equal(assembleEnrichedPrompt(reply, { transparentBg: false }), prompt)
   }
-  assert.throws(
-    () => assembleEnrichedPrompt('{"summary": "A post', { transparentBg: false }),
-    /^Error: The enrichment reply was incomplete\. Try again\.$/,
-  )
+  for (const reply of ['{"summary": "A post', 'Sorry, could you tell me more about it first?']) {
+    assert.throws(
+      () => assembleEnrichedPrompt(reply, { transparentBg: false }),
+      /^Error: The enrichment reply was incomplete\. Try again\.$/,
+    )
+  }
 })
 
 test('a long text is cut between words', () => {

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import type { BrandRefinementAnswer, BrandRefinementField } from '#bridge/brand-refinement.ts'
 import { keptFailureText, useNotify } from '#interface/base/use-notify.ts'
 import { waitingWords } from '#interface/base/waiting-words.ts'
@@ -7,6 +7,7 @@ import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import { lastingRequests } from '../lasting-requests.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 const refinements = lastingRequests<BrandRefinementAnswer>()
@@ -15,13 +16,17 @@ const wishes = waitingWords('refineBrand')
 interface RefinementOutcome {
   reply: string
   changedFields: BrandRefinementField[]
-  regenerateSuggested: boolean
   restartSuggested: boolean
+  /** The pictures that no longer fit the brand. */
+  outdated: string[]
 }
+
+/** By brand. Each stays until the next refinement that worked. */
+const outcomes = shallowReactive(new Map<string, RefinementOutcome>())
 
 /** A finished brand is changed by one sentence. */
 export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief, board: BoardActions) {
-  const { brandId, flags, redrawing } = workspace
+  const { brandId, brand, flags, redrawing } = workspace
   const { isRefining } = board
   const api = useBrandsApi()
   const { notifyError } = useNotify()
@@ -31,8 +36,13 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
     get: () => wishes.for(brandId),
     set: (text) => wishes.keep(brandId, text),
   })
-  /** Stays until the next refinement that worked. */
-  const outcome = shallowRef<RefinementOutcome | null>(null)
+  const outcome = computed(() => {
+    const latest = outcomes.get(brandId)
+    if (!latest) return null
+    const shown = picturesOf(brand.value)
+    // Also after an order that failed: without the offer, it would take another refinement, which costs something.
+    return { ...latest, regenerateSuggested: latest.outdated.some((name) => shown.includes(name)) }
+  })
 
   async function refine(): Promise<void> {
     const text = wish.value.trim()
@@ -59,12 +69,12 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
       }
       brief.fillForm(answer.brand)
       const { reply, changedFields, regenerateSuggested, restartSuggested, logoError } = answer
-      outcome.value = {
+      outcomes.set(brandId, {
         reply: reply || translate('brands.refine.done'),
         changedFields,
-        regenerateSuggested,
         restartSuggested,
-      }
+        outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
+      })
       if (logoError) tell(keptFailureText(logoError))
       return true
     } catch (error) {
@@ -76,10 +86,12 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   }
 
   async function redoImages(): Promise<void> {
-    if (!(await board.redoBoardImages())) return
-    if (outcome.value) outcome.value = { ...outcome.value, regenerateSuggested: false }
-    isOpen.value = false
+    if (await board.redoBoardImages()) isOpen.value = false
   }
 
   return { isOpen, wish, outcome, refine, redoImages }
+}
+
+function picturesOf(brand: Brand | null | undefined): string[] {
+  return brand?.moodImages?.flatMap(({ fileName }) => fileName ?? []) ?? []
 }
