@@ -61,7 +61,11 @@ export function nextStep(brand: Brand, completeness: unknown): string {
   }
   if (isBeingBuilt(brand)) return 'Next: Lunet is making it. get_brand with wait true follows it.'
   if (brand.generationError) {
-    const wayOn = canRetryBrandGeneration(brand) ? 'the window offers to try again' : 'the brand is as it was'
+    const wayOn = !canRetryBrandGeneration(brand)
+      ? 'the brand is as it was'
+      : brand.status === 'error'
+        ? 'build_brand goes on from there, as "Try again" in the window does'
+        : 'the window offers to try again'
     return `The last work on it failed: ${brand.generationError} Tell the user; ${wayOn}.`
   }
   if (brand.status !== 'draft') return 'The brand is finished and can be used for images and posts.'

@@ -2,6 +2,7 @@ import {
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
   isBrandBusy,
+  isBuildReview,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
 import { forgetOldBoard } from './before-build.ts'
@@ -12,6 +13,7 @@ import { settleBrand } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 import { setBrandReview } from './build-results.ts'
+import { isBrandGenerationActive } from './generation/brand-tasks.ts'
 import { newLogo, readPastLogos, withPastLogo } from './logo-history.ts'
 
 /** Gives a paid picture to its place on the board, if that still waits for it. */
@@ -52,7 +54,7 @@ export function deliverLogoCandidate(brandId: string, candidateId: string, logo:
   const drawn = { ...candidate, fileName, svgFileName, status: 'completed' as const, error: null }
   const logoCandidates = state.logoCandidates.map((one) => (one === candidate ? drawn : one))
   // Otherwise a retry would have a whole new round drawn.
-  const isFound = wasCutShortAt(state, 'logos_generating')
+  const isFound = wasCutShortAt(state, 'logos_generating') && !isBrandGenerationActive(brandId)
   const found = { ...state, logoCandidates, updatedAt: Date.now() }
   if (isFound) setBrandReview(brandId, { ...found, stage: 'logo_review', error: null })
   else setBrandBuildState(brandId, found)
@@ -71,5 +73,6 @@ function wasCutShortAt(
   { stage, retryStage, error }: BrandBuildState,
   step: BrandBuildState['retryStage'],
 ): boolean {
-  return stage === 'error' && retryStage === step && error === BRAND_WORK_LOST_ERROR
+  const hasStopped = stage === 'error' || isBuildReview(stage)
+  return hasStopped && retryStage === step && error === BRAND_WORK_LOST_ERROR
 }

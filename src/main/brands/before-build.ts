@@ -1,7 +1,9 @@
 import type { SQLOutputValue } from 'node:sqlite'
 import { statement } from '#main/core/database/database.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
-import { type BrandColumns, writeBrandRow } from './brand-columns.ts'
+import { failedPicture } from './brand-board.ts'
+import { type BrandColumns, parseMoodImages, writeBrandRow } from './brand-columns.ts'
 
 /**
  * A finished brand is built anew: its build waits in a column of its own, and so does everything that the new one
@@ -44,8 +46,17 @@ export function forgetOldBoard(id: string): void {
 export function giveBackBoard(id: string): boolean {
   const { mood_images: board, image_prompts: prompts = null, ...rest } = readAside(id)
   if (board === undefined) return false
-  writeBrandRow(id, { mood_images: board, image_prompts: prompts, before_build: JSON.stringify(rest) })
+  writeBrandRow(id, {
+    mood_images: JSON.stringify(parseMoodImages(board).map(settledPicture)),
+    image_prompts: prompts,
+    before_build: JSON.stringify(rest),
+  })
   return true
+}
+
+/** Whoever was redoing one when the board was put aside has ended without finding it, or finds it as a failed one. */
+function settledPicture(image: MoodImage): MoodImage {
+  return image.status === 'processing' ? failedPicture(image, 'Image generation failed.') : image
 }
 
 /** The brand was finished before the build that is underway. */

@@ -27,8 +27,10 @@ export function updateBrandMoodImage(id: string, image: MoodImage): void {
 
 /** The picture couldn't be drawn. What was thought of it meanwhile stays. */
 export function failBrandMoodImage(id: string, image: MoodImage, error: string): void {
-  const marked = takeMarks([image], readMoodImages(id) ?? [])
-  for (const one of marked) updateBrandMoodImage(id, failedPicture(one, error))
+  const stored = readMoodImages(id) ?? []
+  // It may have gone with its board, while it was being redone.
+  if (!stored.some((one) => one.id === image.id)) return
+  for (const one of takeMarks([image], stored)) updateBrandMoodImage(id, failedPicture(one, error))
 }
 
 /** What the board shows of a picture that couldn't be drawn: after a redo, the one that stood there before. */

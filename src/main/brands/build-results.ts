@@ -86,7 +86,10 @@ export interface MoodboardResult {
 export function setBrandMoodboardResult(id: string, board: MoodboardResult): void {
   const row = statement('SELECT build_state, mood_images FROM brands WHERE id = ?').get(id)
   const buildState = parseRecordOrNull(row?.['build_state'])
-  const hadPictures = parseMoodImages(row?.['mood_images']).some(({ status }) => status === 'completed')
+  // One that is being redone still has its earlier picture.
+  const hadPictures = parseMoodImages(row?.['mood_images']).some(
+    ({ status, earlier }) => status === 'completed' || earlier,
+  )
   const isReplaced = hadPictures && isBuiltAnew(id)
   if (isReplaced) putBoardAside(id)
   writeBrandRow(id, {

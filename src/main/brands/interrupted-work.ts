@@ -2,6 +2,7 @@ import { getDatabase, inTransaction, statement } from '#main/core/database/datab
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import {
   BRAND_WORK_LOST_ERROR,
+  type BrandBuildStage,
   type BrandBuildState,
   type BrandInspiration,
   type BrandStatus,
@@ -134,7 +135,7 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
   if (build && (step || lostLogo)) {
     setBrandBuildState(id, {
       ...withLostLogos(build),
-      stage: build.stage === 'logo_review' ? 'logo_review' : 'error',
+      stage: interruptedStage(build),
       ...(step && { retryStage: step }),
       error: BRAND_WORK_LOST_ERROR,
     })
@@ -150,6 +151,13 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
     settleBrand(id, { error: isBack || lostRedo ? BRAND_WORK_LOST_ERROR : null })
   }
   return lostImages
+}
+
+/** As after any other failure, the user goes on with what there is to choose from, and pays for no more of it. */
+function interruptedStage({ stage, paletteProposals, logoCandidates }: BrandBuildState): BrandBuildStage {
+  if (stage === 'identity_generating' && paletteProposals.length > 0) return 'palette_review'
+  const hasLogo = logoCandidates.some((logo) => logo.status === 'completed')
+  return stage === 'logo_review' || (stage === 'logos_generating' && hasLogo) ? 'logo_review' : 'error'
 }
 
 /** A build that failed before it had any palette. */

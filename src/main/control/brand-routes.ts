@@ -1,13 +1,15 @@
 import { computeBrandCompleteness, markBrandDiscoveryPart } from '#main/brands/brand-completeness.ts'
 import { createBrand, getBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
 import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
+import { retryCents } from '#main/brands/guided-build/step-prices.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { countSocialCreationsByBrand } from '#main/social/social-creations.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
 import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
-import { type Brand, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
+import { type Brand, canRetryBrandGeneration, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
 import {
   BRAND_VIEWS,
   DISCOVERY_FIELDS,
@@ -85,14 +87,20 @@ export const routeBrandBuild = answeringBody(async (body, { response }) => {
   if (!completeness) throw new Refusal(404, BRAND_NOT_FOUND)
   if (!completeness.ready) throw new Refusal(400, 'Brand is not ready to build yet.', { completeness })
   if (isBrandGenerationActive(id)) throw new Refusal(409, 'Brand generation is already in progress.')
-  const { buildState } = requireBrand(id)
+  const stored = requireBrand(id)
+  const { buildState } = stored
   // A new build would throw away what the user has paid for and is just looking at.
   if (buildState?.mode === 'guided' && isBuildReview(buildState.stage)) leaveChoiceToUser(id)
+  // What a failed build has made is paid for: it goes on from there, as with "Try again" in the window.
+  const goesOn = stored.status === 'error' && canRetryBrandGeneration(stored)
+  const cents = goesOn ? Math.ceil(retryCents(stored)) : BRAND_MIN_BALANCE_CENTS
   await refuseLowBalance(
-    `The OpenRouter balance is below the ${BRAND_MIN_BALANCE_CENTS} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,
+    `The OpenRouter balance is below the ${cents} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,
+    goesOn ? cents : undefined,
   )
   if (await refuseOverMcpRate(response)) return
-  const brand = await orRefuse('Failed to start generation.', () => startBrandGeneration(id))
+  const build = goesOn ? retryBrandGeneration : startBrandGeneration
+  const brand = await orRefuse('Failed to start generation.', () => build(id))
   if (brand) recordMcpRequest()
   openBrandInApp(id)
   return { brand, status: 'generating' }

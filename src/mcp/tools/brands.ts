@@ -210,7 +210,7 @@ export const buildBrand = defineTool({
   name: 'build_brand',
   title: 'Build a brand',
   description:
-    'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 14 pictures. Paid: usually 1.30 to 1.90 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices. A finished brand is built anew and paid anew: only when the user wants exactly that.',
+    'Makes the brand from its saved parts: palette and typefaces, logo, patterns if wanted, and a board of about 14 pictures. Paid: usually 1.30 to 1.90 dollars in all, so ask the user first. Answers at once. Lunet stops after each step for the user to choose in the window; tell them so, and follow with get_brand and wait true. The whole takes 5 to 15 minutes and their choices. A build that failed goes on where it stopped. A finished brand is built anew and paid anew: only when the user wants exactly that.',
   effect: 'spends',
   resultIn: 'get_brand',
   input: z.strictObject({ brandId }),

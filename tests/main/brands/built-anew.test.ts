@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
+import { giveBackBoard } from '#main/brands/before-build.ts'
 import { writeBrandEssenceCache } from '#main/brands/brand-caches.ts'
 import { brandEssenceProseHash, currentBrandEssence } from '#main/brands/brand-essence.ts'
 import { setBrandMoodboardResult } from '#main/brands/build-results.ts'
@@ -208,6 +209,26 @@ test('a finished brand has its old board again when an exit came before the firs
   await actAndWait(bridge.retryBrandGeneration(id), id)
   const built = current(id)
   assert.deepEqual([built.status, built.moodImages?.length], ['done', 12])
+})
+
+test('a picture that was being redone when its board was replaced gets onto no new board, and stays on the old one', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  await actAndWait(bridge.generateBrand(id), id)
+  await actAndWait(bridge.acceptBrandPalette(id), id)
+  const asked = openRouter.requestsTo(IMAGES).length
+  const fail = openRouter.hold(IMAGES)
+  assert.ok((await bridge.regenerateBrandImage(id, 'old', 'google/gemini-3.1-flash-image')).ok)
+  await until(() => openRouter.requestsTo(IMAGES).length > asked)
+  const moodImages = [moodImage('new', { status: 'failed', fileName: null })]
+  setBrandMoodboardResult(id, { moodImages, imagePrompts: [], creativePlatform: null })
+  openRouter.setCredits(0)
+  fail()
+  await until(() => current(id).status !== 'images_pending')
+  assert.deepEqual(current(id).moodImages, moodImages)
+  giveBackBoard(id)
+  const [old] = current(id).moodImages ?? []
+  assert.deepEqual([old?.status, old?.fileName], ['completed', before.moodImages?.[0]?.fileName])
 })
 
 test('a build that is stopped leaves all other work on the brand alone', async () => {

@@ -4,16 +4,18 @@ import { join } from 'node:path'
 import { beforeEach, test } from 'node:test'
 import sharp from 'sharp'
 import { getBrand, updateBrand } from '#main/brands/brand-store.ts'
+import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { insertBrandPatterns } from '#main/brands/brand-patterns.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
+import { CHAT_ROUTE, MANAGEMENT_KEY } from '#stand-ins/openrouter.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
 import { addReadyBrand, writeColumn } from '../../support/brands.ts'
 import { socialPost } from '../../support/social.ts'
+import { until } from '../../support/until.ts'
 
 const { ask, openRouter, userData } = await openAssistantStudio()
 
@@ -67,8 +69,9 @@ test('an interview fills a brand part by part, and the window follows', async ()
   assert.equal(getBrand(id)?.status, 'draft')
 })
 
-test('no build throws away the logos that the user is about to choose from', async () => {
-  const brandId = addReadyBrand('Sedge')
+/** With a brief that can be built from. */
+async function addBriefedBrand(name: string): Promise<string> {
+  const brandId = addReadyBrand(name)
   const brief = {
     companyDescription: 'We grow sedge. '.repeat(40),
     industry: 'Plants',
@@ -81,6 +84,24 @@ test('no build throws away the logos that the user is about to choose from', asy
   ]) {
     await ask('/brand/part', { brandId, part, fields })
   }
+  return brandId
+}
+
+test('a build that failed goes on where it stopped', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const brandId = await addBriefedBrand('Rush')
+  const build = { ...emptyBuild('guided', 'error'), retryStage: 'logos_generating', startedAt: 1 }
+  writeColumn(brandId, 'build_state', JSON.stringify(build))
+  writeColumn(brandId, 'status', 'error')
+  openRouter.answer(CHAT_ROUTE, { status: 402 })
+  assert.equal((await ask('/brand/build', { brandId })).status, 200)
+  await until(() => !isBrandGenerationActive(brandId))
+  const { startedAt, retryStage } = getBrand(brandId)?.buildState ?? {}
+  assert.deepEqual([startedAt, retryStage], [1, 'logos_generating'])
+})
+
+test('no build throws away the logos that the user is about to choose from', async () => {
+  const brandId = await addBriefedBrand('Sedge')
   const build = { ...emptyBuild('guided', 'logo_review'), retryStage: 'logos_generating' }
   writeColumn(brandId, 'build_state', JSON.stringify(build))
   const { status, body } = await ask('/brand/build', { brandId })

@@ -241,6 +241,27 @@ test('a round of logos that the last exit cut short is made again by a retry', a
   ])
 })
 
+test('what there was to choose from before an exit can be chosen, without being paid for once more', async () => {
+  const id = addBrief()
+  await bridge.generateBrand(id)
+  await standstill(id)
+  const interrupt = (stage: string) => {
+    writeColumn(id, 'build_state', JSON.stringify({ ...current(id).buildState, stage, retryStage: stage }))
+    writeColumn(id, 'status', 'generating')
+    failOrphanedBrandWork()
+  }
+  interrupt('identity_generating')
+  assert.equal(current(id).buildState.stage, 'palette_review')
+  assert.ok((await bridge.acceptBrandPalette(id)).ok)
+  await standstill(id)
+  interrupt('logos_generating')
+  openRouter.requests.length = 0
+  const [logo] = current(id).buildState.logoCandidates
+  assert.ok(logo)
+  assert.ok((await bridge.selectBrandLogoCandidate({ id, candidateId: logo.id })).ok)
+  assert.equal(openRouter.requests.length, 0)
+})
+
 test('a board is drawn as it was written also when the disk takes nothing for a while', async (t) => {
   t.mock.method(console, 'error', () => {})
   const id = addBrief({ logoFileName: 'logo.jpg' })
