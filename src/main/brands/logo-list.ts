@@ -33,11 +33,20 @@ export function findFinishedLogo(brand: Brand, wanted: string): LogoCandidate | 
 /** The oldest first, but for a logo in use that was never one to choose from. */
 function knownLogos(brand: Brand): LogoCandidate[] {
   const drawn = brand.buildState?.logoCandidates ?? []
-  const past = readPastLogos(readLogoColumns(brand.id)?.['past_logos'])
-    .filter(({ fileName }) => !drawn.some((logo) => logo.fileName === fileName))
-    .map(({ variants: _variants, ...logo }) => logo)
+  const past = pastLogos(brand.id).filter(({ fileName }) => !drawn.some((logo) => logo.fileName === fileName))
   const logos = [...past, ...drawn]
   const { logoFileName } = brand
   if (!logoFileName || logos.some(({ fileName }) => fileName === logoFileName)) return logos
   return [{ ...currentLogo(brand), id: CURRENT_LOGO_PREFIX + logoFileName }, ...logos]
+}
+
+/** The logo that the brand has, under the id by which it may have been listed already. */
+export function logoInUse(brand: Brand): LogoCandidate {
+  const listed = pastLogos(brand.id).find(({ fileName }) => fileName === brand.logoFileName)
+  return listed ?? currentLogo(brand)
+}
+
+function pastLogos(brandId: string): LogoCandidate[] {
+  const past = readPastLogos(readLogoColumns(brandId)?.['past_logos'])
+  return past.map(({ variants: _variants, ...logo }) => logo)
 }

@@ -13,8 +13,8 @@ import {
 } from '../generation/brand-tasks.ts'
 import { craftLogoConcepts, type LogoConcept } from '../generation/logo-concepts.ts'
 import { buildLogoImagePrompt, generateBrandLogo } from '../generation/logo-drawing.ts'
-import { currentLogo, newLogo } from '../logo-history.ts'
-import { findFinishedLogo } from '../logo-list.ts'
+import { newLogo } from '../logo-history.ts'
+import { findFinishedLogo, logoInUse } from '../logo-list.ts'
 import { emptyBuild } from './build-state.ts'
 import { withChangedLogos } from './logo-candidates.ts'
 
@@ -67,7 +67,7 @@ function withCurrentLogo(brand: Brand, state: BrandBuildState): BrandBuildState 
   const { logoFileName } = brand
   const listed = state.logoCandidates.some((candidate) => candidate.fileName === logoFileName)
   if (!logoFileName || listed) return state
-  return { ...state, logoCandidates: [...state.logoCandidates, currentLogo(brand)] }
+  return { ...state, logoCandidates: [...state.logoCandidates, logoInUse(brand)] }
 }
 
 function findBase(brand: Brand, wanted: string): LogoCandidate {

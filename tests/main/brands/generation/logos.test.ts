@@ -7,6 +7,7 @@ import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { craftLogoConcepts } from '#main/brands/generation/logo-concepts.ts'
 import { buildLogoImagePrompt, generateBrandLogo } from '#main/brands/generation/logo-drawing.ts'
 import { generateBrandLogoCandidate } from '#main/brands/guided-build/extra-logo.ts'
+import { listBrandLogos } from '#main/brands/logo-list.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { listGeneratedImages } from '#main/generation/generation-board.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
@@ -154,6 +155,17 @@ test('a finished brand gets one more logo to choose from, new or made from anoth
   generateBrandLogoCandidate(id, 'Bolder', another.id)
   const { status, error } = await drawnCandidate(id)
   assert.deepEqual([status, error], ['failed', 'The logo model did not return a usable concept and intent.'])
+})
+
+test('a logo that the brand has gone back to can be refined, as the list names it', async () => {
+  const { id } = createBrand({ name: 'Salt' })
+  for (let logos = 0; logos < 2; logos += 1) await generateBrandLogo(order(getBrand(id)!))
+  const earlier = (await listBrandLogos(id)).at(-1)
+  assert.ok(earlier)
+  updateBrand(id, { logoFileName: earlier.fileName, logoSvgFileName: earlier.svgFileName })
+  const chosen = (await listBrandLogos(id)).find(({ fileName }) => fileName === earlier.fileName)
+  generateBrandLogoCandidate(id, 'Bolder', chosen?.id)
+  assert.equal((await drawnCandidate(id)).baseCandidateId, chosen?.id)
 })
 
 test('a logo is drawn from its concept also when the disk takes nothing for a while', async (t) => {
