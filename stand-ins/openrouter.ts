@@ -12,6 +12,7 @@ import {
   refusal,
   refusedValues,
 } from './openrouter-answers.ts'
+import { textBill } from './text-prices.ts'
 import { startStandIn, type Answer, type Answering, type ReceivedRequest, type StandIn } from './stand-in.ts'
 
 /** Accepted like every key that begins with `sk-or-`; each key is an account of its own. */
@@ -48,8 +49,6 @@ export interface OpenRouterOptions {
   paceMs?: number
 }
 
-const TOKEN_PRICE_USD = 0.000_002
-
 /** Account, pictures, conversations and decisions, billed as the real service does. */
 export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<OpenRouterService> {
   const { port = 0 } = options
@@ -79,10 +78,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
   }
 
   function tokenBill(request: ReceivedRequest, model: string, reply: string) {
-    const promptTokens = Math.ceil(request.body.length / 400)
-    const completionTokens = Math.ceil(reply.length / 4)
-    const costUsd = (promptTokens + completionTokens) * TOKEN_PRICE_USD
-    return bill(request, { model, costUsd, promptTokens, completionTokens })
+    return bill(request, { model, ...textBill(model, Buffer.from(request.body).toString('latin1'), reply) })
   }
 
   const withinAccount =

@@ -147,7 +147,9 @@ export function replyAsBookDesigner(user: string): string {
   const rule =
     '.bb-wish { position: absolute; right: 64px; bottom: 72px; max-width: 420px; padding: 20px 28px; background: var(--bb-accent); color: var(--bb-paper); font-family: var(--bb-head); font-size: 26px; }'
   const wish = instruction.replaceAll(/[<&]/g, '').slice(0, 80)
-  return page
-    .replace('</style>', `${rule}\n</style>`)
-    .replace(/<\/section>\s*$/, `<p class="bb-wish">${wish}</p></section>`)
+  const [, style = '', body = page] = /^\s*<style>([\s\S]*?)<\/style>\s*([\s\S]*)$/.exec(page) ?? []
+  // Whatever arrives, a designer hands back a whole page.
+  const section = /^<section\b[^>]*\bbb-page\b/.test(body) ? body : `<section class="bb-page">${body}`
+  const open = section.replace(/<\/section>\s*$/, '')
+  return `<style>${style}${rule}\n</style>\n${open}<p class="bb-wish">${wish}</p></section>`
 }
