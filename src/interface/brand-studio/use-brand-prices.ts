@@ -14,7 +14,11 @@ const LOGOS_PER_ROUND = 3
 /** The picker draws one logo for each wish. Thinking it up costs at most as much again. */
 const LOGOS_PER_WISH = 2
 const PATTERN_SHOTS = 2
-export const REFINE_COST_CENTS = 10
+/**
+ * What models write for an order of pictures, in cents, as far as anybody has seen: a new board also gets its first post,
+ * and each order needs the brand's style in words.
+ */
+const TEXT_CENTS = { logos: 3, batch: 10, board: 20, refinement: 8, style: 2 }
 /** A palette, or three patterns, as far as anybody has seen. */
 export const ROUND_COST_CENTS = 6
 
@@ -58,23 +62,27 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
   const sumOf = (prices: (number | null)[]) => prices.reduce<number>((sum, cents) => sum + (cents ?? 0), 0)
   const timesLogo = (count: number) => (logoCents.value === null ? null : logoCents.value * count)
 
-  const batchCents = computed(() => sumOf((brandModels.value?.batchModelIds ?? []).map((id) => priceOf(id))))
-  const boardCents = computed(() => (batchCents.value === 0 ? null : batchCents.value * BOARD_BATCHES))
-  const moreLogosCents = computed(() => timesLogo(LOGOS_PER_ROUND))
-  const patternShotsCents = computed(() => {
-    const cents = priceOf(brandModels.value?.patternShotModelId ?? '')
-    return cents === null ? null : cents * PATTERN_SHOTS
-  })
+  const batch = computed(() => sumOf((brandModels.value?.batchModelIds ?? []).map((id) => priceOf(id))))
+  const boardCents = computed(() => withTexts('board', batch.value * BOARD_BATCHES))
+  const moreLogosCents = computed(() => withTexts('logos', timesLogo(LOGOS_PER_ROUND)))
+  const patternShotsCents = computed(() =>
+    withTexts('style', (priceOf(brandModels.value?.patternShotModelId ?? '') ?? 0) * PATTERN_SHOTS),
+  )
 
   return {
     imageModels: computed(() => brandModels.value?.models ?? []),
-    batchCents,
+    batchCents: computed(() => withTexts('batch', batch.value)),
     boardCents,
     moreLogosCents,
+    /** It may draw a new logo as well. */
+    refinementCents: computed(() => TEXT_CENTS.refinement + (logoCents.value ?? 0)),
     logoWishCents: computed(() => timesLogo(LOGOS_PER_WISH)),
     patternShotsCents,
     redoCents: computed(() =>
-      sumOf((brand.value?.moodImages ?? []).map(({ model, resolution }) => priceOf(model, resolution))),
+      withTexts(
+        'style',
+        sumOf((brand.value?.moodImages ?? []).map(({ model, resolution }) => priceOf(model, resolution))),
+      ),
     ),
     regenerateCents: computed(() =>
       brand.value && boardCents.value !== null
@@ -86,6 +94,11 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
         : null,
     ),
   }
+}
+
+/** Null where the pictures have no price. */
+function withTexts(order: keyof typeof TEXT_CENTS, picturesCents: number | null): number | null {
+  return picturesCents ? picturesCents + TEXT_CENTS[order] : null
 }
 
 /** What the steps of a build come to, however many pictures the old board has. A logo that is there stays. */

@@ -13,6 +13,9 @@ export interface PhotoEditOrder {
   priceCents: number | null
 }
 
+/** A model first looks at what was marked. For all marks together it takes less. */
+export const PHOTO_ANALYSIS_CENTS = 2
+
 /** What a picture of each resolution holds, whatever its shape. */
 const RESOLUTION_PIXELS: Record<ImageResolution, number> = {
   '1K': 1024 ** 2,
