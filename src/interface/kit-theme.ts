@@ -92,10 +92,19 @@ export const kitTheme = {
   },
 
   // What lies over what is told in `main.css`.
+  inputNumber: {
+    slots: {
+      increment: '*:text-muted *:hover:text-highlighted',
+      decrement: '*:text-muted *:hover:text-highlighted',
+    },
+  },
   modal: {
     slots: {
       overlay: 'z-(--layer-dialog)',
       content: `z-(--layer-dialog) ${FLOATING}`,
+      // On one line with the button that closes, and clear of it.
+      title: 'py-1.5 pe-9 leading-5',
+      description: 'mt-0 text-pretty',
       footer: 'justify-end',
     },
     variants: { overlay: { true: { overlay: 'app-dialog-backdrop' } } },

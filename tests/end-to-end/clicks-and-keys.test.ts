@@ -60,14 +60,14 @@ test('a button that has become another one is pressed once by a double click, an
   const answer = await page.evaluate(() => window.appBridge.listCharacters())
   assert.deepEqual(answer.ok && answer.characters, [])
 
-  // The work takes the form's place, and the focus goes to the one button that is left: it closes the drawer.
+  // The work takes the form's place: the keyboard begins at its top, not at the one button that is left.
   await drawer.getByRole('button', { name: 'Back' }).click()
   await drawer.getByLabel('Describe this person').fill('A retired pilot')
   await drawer.getByRole('button', { name: 'Next' }).click()
   await drawer.getByRole('button', { name: 'Create character' }).focus()
   const finish = services.openRouter.hold(CHAT_ROUTE)
   await page.keyboard.press('Enter')
-  await page.locator('[role=dialog] button:focus', { hasNotText: 'Create character' }).waitFor()
+  await page.locator('[role=dialog] section:focus').waitFor()
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').getByText('Working out the look…').waitFor()
   finish()
@@ -119,9 +119,21 @@ test('the keyboard goes on with the next image when one was deleted', async () =
   await page.keyboard.press('Enter')
   await details.getByRole('button', { name: 'Delete forever' }).press('Enter')
   const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  // Whoever presses Enter once more in that moment means the question, not the next image.
+  const isSecondPressIgnored = page.evaluate(
+    () =>
+      new Promise<boolean>((resolve) => {
+        window.addEventListener('focusin', ({ target }) => {
+          if (!(target instanceof Element) || !target.closest('tr')?.textContent.includes('gen-17.jpg'))
+            return
+          const press = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+          resolve(!target.dispatchEvent(press))
+        })
+      }),
+  )
   await question.getByRole('button', { name: 'Delete forever' }).press('Enter')
   await row('gen-16.jpg').waitFor({ state: 'detached' })
-  await page.waitForFunction(() => document.activeElement?.closest('tr')?.textContent?.includes('gen-17.jpg'))
+  assert.equal(await isSecondPressIgnored, true)
 })
 
 test('a button that works keeps the focus, and takes no second press', async () => {
