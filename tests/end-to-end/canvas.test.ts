@@ -141,6 +141,22 @@ test('a card that is larger than the picture before it covers nothing, and neith
   assert.equal(await page.locator('.vue-flow__node').count(), 9)
 })
 
+test('what is opened in a card may lie over the next one, but only until its user goes on elsewhere', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  await nodes('prompt').hover()
+  await page.getByRole('button', { name: 'References', exact: true }).click()
+  await nodes('image').waitFor()
+  const advanced = page.getByRole('button', { name: 'Show advanced settings' })
+  await advanced.click()
+  // In front, so that it can be used.
+  await nodes('promptSettings').getByText('Think the scene through').click()
+  assert.equal((await page.evaluate(nodesOverOthers)).length, 1)
+  await nodes('prompt').getByText('Prompt', { exact: true }).click()
+  await advanced.waitFor()
+  await until(async () => (await page.evaluate(nodesOverOthers)).length === 0)
+})
+
 test('a double click on “Duplicate” makes one copy', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()

@@ -69,6 +69,15 @@ const untilStored = (isSo: (pose: ReposerData) => boolean) =>
   until(async () => isSo((await storedFigure()).pose))
 const isArmUp = ({ person }: ReposerData) => (person?.rot.shoulderL?.z ?? 0) > 1
 
+test('a figure that is only looked at doesn’t change its canvas', async () => {
+  await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
+  await card.getByText('Drag any body part').waitFor()
+  await page.getByRole('link', { name: 'Back to list' }).click()
+  await page.getByRole('row', { name: 'Poses' }).waitFor()
+  const figure = (await storedNodes()).find((each) => each.id === 'figure')
+  assert.deepEqual(figure?.data, { recipeId: 'bundled-reposer' })
+})
+
 test('a figure in a node is posed by pulling at it, at every zoom of the canvas', async () => {
   await page.evaluate((path) => (location.hash = path), `#/orchestrate/${id}`)
   await page.getByRole('button', { name: "What's new" }).click()

@@ -150,6 +150,7 @@ const TRANSIENT_KEYS: ReadonlySet<string> = new Set([
   'runMode',
   'runRefCount',
   'rendering',
+  'poseSettingsOpen',
 ])
 
 export function isTransientKey(key: string): boolean {

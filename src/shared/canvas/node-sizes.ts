@@ -12,6 +12,10 @@ export const DRAWN_SIZES: Record<CanvasNodeType, Size> = {
   function: { width: 384, height: 272 },
 }
 
+/** Results stand in columns beside the node that makes them. */
+export const FIRST_COLUMN_X = 480
+export const COLUMN_WIDTH = 320
+
 /** The header and both borders. */
 const PICTURE_FRAME = 43
 const PICTURE_WIDTH = DRAWN_SIZES.image.width - 2

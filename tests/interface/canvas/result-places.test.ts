@@ -13,8 +13,8 @@ function nodeOf(type: string, { x, y }: Position, data: object = {}, size?: Size
 }
 const prompt = { ...nodeOf('prompt', { x: 100, y: 50 }), id: 'prompt' }
 /** The next results of the prompt, each at its place. */
-function results(count: number, aspectRatio: string): Position[] {
-  const nodes: CanvasNode[] = [prompt]
+function results(count: number, aspectRatio: string, ...others: CanvasNode[]): Position[] {
+  const nodes: CanvasNode[] = [prompt, ...others]
   return Array.from({ length: count }, () => {
     const wanted = resultPlace(graphOf(nodes), 'prompt', aspectRatio)
     const data = { promptNodeId: 'prompt', status: 'processing', imageId: 'job', aspectRatio }
@@ -40,6 +40,21 @@ test('results fill a growing square beside their prompt, tall ones without lying
   assert.deepEqual(results(4, '4:5'), square)
   const [, , below] = results(9, '9:16')
   assert(below && below.y - 50 > (288 * 16) / 9)
+})
+
+test('results keep to the columns above a card in their way, so that no line passes behind it', () => {
+  const card = nodeOf('function', { x: 0, y: 390 }, {}, { width: 768, height: 600 })
+  const places = results(5, '1:1', card)
+  assert.deepEqual(
+    places.map(({ x, y }) => [x, y]),
+    [
+      [580, 50],
+      [900, 50],
+      [900, 470],
+      [1220, 50],
+      [1220, 470],
+    ],
+  )
 })
 
 test('what would cover a node goes to the nearest free place, a group as a whole', () => {

@@ -6,6 +6,7 @@ import type { CanvasNode, Size } from '#shared/canvas/canvas-nodes.ts'
 import { mockupStateOf } from '../recipes/mockup-state.ts'
 import { coversOthers } from '../rules/free-spot.ts'
 import { useCanvas } from '../use-canvas.ts'
+import { openParts } from './use-opened-cards.ts'
 import { useSheetMoves } from './use-sheet-moves.ts'
 
 /** The second click of a double click must not hit what has come under the pointer. */
@@ -98,11 +99,16 @@ export function useArrivals(): void {
       const earlier = { ...node, size: before.size }
       // Whoever has laid pictures on each other wants them there.
       if (coversOthers(canvas, [earlier])) return
+      // It may be there before the sheet has come to its node.
+      const isFollowed = arrival !== undefined && arrival === followed
       arrival = arrive([node])
       // A picture may take long, and its user be elsewhere by then.
-      if (node.type === 'function' || (node.type === 'image' && isSeen(earlier))) followed = arrival
+      if (isFollowed || node.type === 'function' || (node.type === 'image' && isSeen(earlier))) {
+        followed = arrival
+      }
     }
     if (!arrival || arrival.endsAt < performance.now() || graph.findNode(node.id)?.dragging) return
+    if (openParts(node).length > 0) return
     const left = arrival.nodes.filter(({ id }) => canvas.node(id))
     canvas.settle(left)
     if (followed === arrival) showSoon(left)

@@ -1,7 +1,7 @@
 import { getTransformForBounds, useVueFlow } from '@vue-flow/core'
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { drawnSize } from '#shared/canvas/function-nodes.ts'
 import type { Size } from '#shared/canvas/canvas-nodes.ts'
+import { drawnBox } from '../rules/free-spot.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { useSheetMoves } from './use-sheet-moves.ts'
 
@@ -70,7 +70,7 @@ export function useSheetView() {
 
   /** Small documents are seen whole. */
   function firstView({ width, height }: Size) {
-    const boxes = canvas.nodes.map((node) => ({ ...node.position, ...drawnSize(node) }))
+    const boxes = canvas.nodes.map(drawnBox)
     const isBegunHere = boxes.some(
       (box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0,
     )

@@ -5,11 +5,13 @@ import type { NodePort } from '#shared/canvas/node-ports.ts'
 import { DRAWN_SIZES } from '#shared/canvas/node-sizes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge, newNode } from '../new-elements.ts'
-import { type Box, boxOf } from '../rules/free-spot.ts'
+import { type Box, boxOf, isApart } from '../rules/free-spot.ts'
 
 /** Lines need room beside the nodes that they join. */
 const LINE_ROOM = 64
 const GAP = 24
+/** About three rows of results, so that a canvas with many of both can still be seen whole. */
+const COLUMN_HEIGHT = 1260
 /** Of a new node's top above the port that it is wired into. */
 const RISE = 120
 
@@ -58,15 +60,17 @@ function inputPlace(canvas: LivingCanvas, target: CanvasNode, port: NodePort, si
   return underInputs(canvas, target, { x, y, ...size })
 }
 
-/** Inputs stand in a column: where one covered the place, it is below. */
-export function underInputs(
-  canvas: LivingCanvas,
-  target: CanvasNode,
-  { x, y, width, height }: Box,
-): Position {
+/** Inputs stand in columns: where one covered the place, it is below, or at the top of the next column to the left. */
+export function underInputs(canvas: LivingCanvas, target: CanvasNode, wanted: Box): Position {
   const inTheWay = sourcesInto(canvas, target.id)
     .map(boxOf)
-    .find((box) => box.x < x + width && x < box.x + box.width && box.y < y + height && y < box.y + box.height)
-  if (!inTheWay) return { x, y }
-  return underInputs(canvas, target, { x, y: inTheWay.y + inTheWay.height + GAP, width, height })
+    .find((box) => !isApart(box, wanted))
+  if (!inTheWay) return { x: wanted.x, y: wanted.y }
+  const below = inTheWay.y + inTheWay.height + GAP
+  const top = target.position.y
+  const next =
+    below + wanted.height <= top + COLUMN_HEIGHT
+      ? { y: below }
+      : { x: inTheWay.x - wanted.width - GAP, y: top }
+  return underInputs(canvas, target, { ...wanted, ...next })
 }

@@ -1,8 +1,9 @@
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
 import { type CanvasGraph, isPicture, shownFileNames, splitterKind } from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
-import { drawnSize, feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
+import { feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { drawnBox } from './free-spot.ts'
 
 /** A line that the user draws. */
 export type Connection = Omit<CanvasEdge, 'id'>
@@ -44,12 +45,12 @@ export function drawnEdge({ source, sourceHandle, target, targetHandle }: Connec
 export function mergeTarget(graph: CanvasGraph, draggedId: string): string | null {
   const dragged = graph.node(draggedId)
   if (!dragged || !isMergeable(dragged)) return null
-  const box = boxOf(dragged)
+  const box = drawnBox(dragged)
   const x = box.x + box.width / 2
   const y = box.y + box.height / 2
   const target = graph.nodes.find((node) => {
     if (node.id === draggedId || !takesPictures(graph, node)) return false
-    const { x: left, y: top, width, height } = boxOf(node)
+    const { x: left, y: top, width, height } = drawnBox(node)
     return x >= left && x <= left + width && y >= top && y <= top + height
   })
   return target?.id ?? null
@@ -159,8 +160,4 @@ function isSinglePicture(node: CanvasNode): boolean {
 
 function pictureSource(node: CanvasNode): 'upload' | 'gallery' | null {
   return node.type === 'image' ? node.data.sourceType : null
-}
-
-function boxOf(node: CanvasNode) {
-  return { ...node.position, ...drawnSize(node) }
 }

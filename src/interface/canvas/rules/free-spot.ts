@@ -1,7 +1,12 @@
 import { type CanvasGraph, isPicture, isPictureComing, shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, Position, Size } from '#shared/canvas/canvas-nodes.ts'
-import { drawnSize } from '#shared/canvas/function-nodes.ts'
-import { expectedPictureHeight } from '#shared/canvas/node-sizes.ts'
+import { drawnSize, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
+import {
+  COLUMN_WIDTH,
+  DRAWN_SIZES,
+  expectedPictureHeight,
+  FIRST_COLUMN_X,
+} from '#shared/canvas/node-sizes.ts'
 
 export type Box = Position & Size
 
@@ -17,7 +22,8 @@ const AIR = 24
  */
 export function findFreeSpot(graph: Pick<CanvasGraph, 'nodes'>, group: readonly CanvasNode[]): Position {
   if (!coversOthers(graph, group)) return { x: 0, y: 0 }
-  const blocked = blockedShifts(graph, group, AIR)
+  const isResult = group.some(({ type }) => type === 'output')
+  const blocked = blockedShifts(graph, group, AIR, isResult ? boxOf : boxWithResults)
   let last = blocked[0]
   const isFree = ([x, y]: readonly [number, number]) => {
     // What was in the way a step before mostly still is.
@@ -36,12 +42,31 @@ export function coversOthers(graph: Pick<CanvasGraph, 'nodes'>, group: readonly 
   return blockedShifts(graph, group, 0).some((shifts) => isInside(shifts, 0, 0))
 }
 
-/** The place of a node, with the room that it takes once its picture is there. */
+/** The room that a node takes, also once its picture is there. */
 export function boxOf(node: CanvasNode): Box {
-  const size = drawnSize(node)
+  const box = drawnBox(node)
   const isWaiting = isPicture(node) && (isPictureComing(node) || shownFileNames(node).length === 0)
-  const height = isWaiting ? Math.max(size.height, expectedPictureHeight(node)) : size.height
-  return { ...node.position, width: size.width, height }
+  return isWaiting ? { ...box, height: Math.max(box.height, expectedPictureHeight(node)) } : box
+}
+
+/** What had to make way doesn't take the place of the first results either. */
+function boxWithResults(node: CanvasNode): Box {
+  const box = boxOf(node)
+  const makesImages =
+    node.type === 'prompt' || (node.type === 'function' && !isContextNode(node) && !isShaderRecipeNode(node))
+  if (!makesImages) return box
+  const { width, height } = DRAWN_SIZES.output
+  return { ...box, width: FIRST_COLUMN_X + COLUMN_WIDTH + width, height: Math.max(box.height, height) }
+}
+
+export function isApart(one: Box, other: Box): boolean {
+  const isBeside = one.x + one.width <= other.x || other.x + other.width <= one.x
+  return isBeside || one.y + one.height <= other.y || other.y + other.height <= one.y
+}
+
+/** Where a node is seen now. */
+export function drawnBox(node: CanvasNode): Box {
+  return { ...node.position, ...drawnSize(node) }
 }
 
 interface Shifts {
@@ -56,9 +81,10 @@ function blockedShifts(
   { nodes }: Pick<CanvasGraph, 'nodes'>,
   group: readonly CanvasNode[],
   air: number,
+  roomOf = boxOf,
 ): Shifts[] {
   const own = new Set(group.map(({ id }) => id))
-  const taken = nodes.filter(({ id }) => !own.has(id)).map(boxOf)
+  const taken = nodes.filter(({ id }) => !own.has(id)).map(roomOf)
   return group.map(boxOf).flatMap((box) =>
     taken.map((other) => ({
       left: other.x - box.x - box.width - air,

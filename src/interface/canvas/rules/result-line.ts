@@ -1,5 +1,6 @@
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
-import { FIRST_COLUMN_X, resultColumn } from './result-places.ts'
+import { FIRST_COLUMN_X } from '#shared/canvas/node-sizes.ts'
+import { resultColumn } from './result-places.ts'
 
 interface Ends {
   source: Position
@@ -17,12 +18,14 @@ const BEFORE_COLUMN = 16
 const RADIUS = 5
 
 /**
- * The way to a result that has others before it: between the rows, or it would go in behind the first picture and come
- * out before the next. Null for all that can be reached directly.
+ * The way to a result that has others before it: above the first row, then down beside its column. Else it would go in
+ * behind the first picture and come out before the next, or pass behind a card below the source. Null for all that can be
+ * reached directly.
  */
 export function lineAroundResults({ source, target, from, to }: Ends): string | null {
   if (resultColumn(source, target) < 1) return null
-  const [turn, above, before] = [source.x + TURN, target.y - ABOVE_ROW, target.x - BEFORE_COLUMN]
+  const [turn, before] = [source.x + TURN, target.x - BEFORE_COLUMN]
+  const above = Math.min(source.y, target.y) - ABOVE_ROW
   return roundedLine([
     from,
     { x: turn, y: from.y },
