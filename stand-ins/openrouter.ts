@@ -13,7 +13,14 @@ import {
   refusedValues,
 } from './openrouter-answers.ts'
 import { textBill } from './text-prices.ts'
-import { startStandIn, type Answer, type Answering, type ReceivedRequest, type StandIn } from './stand-in.ts'
+import {
+  isRouteOf,
+  startStandIn,
+  type Answer,
+  type Answering,
+  type ReceivedRequest,
+  type StandIn,
+} from './stand-in.ts'
 
 /** Accepted like every key that begins with `sk-or-`; each key is an account of its own. */
 export const STAND_IN_KEY = 'sk-or-v1-stand-in-000001'
@@ -29,8 +36,8 @@ export interface OpenRouterService extends StandIn {
   setKeyLimit: (usd: number | null) => void
   /** About how long a picture takes from now on; a text takes a quarter of it. */
   setPace: (paceMs: number) => void
-  /** How every paid call fails from now on; null ends the bad day. */
-  setBadDay: (day: BadDay | null) => void
+  /** How every paid call fails from now on, or only those of one route; null ends the bad day. */
+  setBadDay: (day: BadDay | null, route?: string) => void
   /** What was billed so far, by generation id, whether or not the answer arrived. */
   billed: ReadonlyMap<string, Generation>
 }
@@ -57,6 +64,7 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
   let credits = 50
   let keyLimit: number | null = null
   let badDay: BadDay | null = null
+  let badRoute: string | undefined
 
   function spentBy(apiKey: string): number {
     const own = [...billed.values()].filter((generation) => generation.apiKey === apiKey)
@@ -96,7 +104,8 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
       if (keyLimit !== null && spent >= keyLimit) return refusal(403, KEY_LIMIT_EXCEEDED)
       if (spent >= credits) return refusal(402, INSUFFICIENT_CREDITS)
       const serve = async () => answer(request)
-      return keptAwake(await (badDay ? answerOfBadDay(badDay, serve) : serve()))
+      const day = badRoute === undefined || isRouteOf(badRoute, request) ? badDay : null
+      return keptAwake(await (day ? answerOfBadDay(day, serve) : serve()))
     })
 
   const service = await startStandIn(
@@ -168,8 +177,9 @@ export async function startOpenRouter(options: OpenRouterOptions = {}): Promise<
     setKeyLimit: (usd) => {
       keyLimit = usd
     },
-    setBadDay: (day) => {
+    setBadDay: (day, route) => {
       badDay = day
+      badRoute = route
     },
     billed,
   }

@@ -37,6 +37,15 @@ const { id } = insertSocialCreation(
     layouts: { portrait: layout, square: { ...layout, format: 'square' } },
   }),
 )
+const growing = insertSocialCreation(
+  socialPost({
+    brandId,
+    name: 'Rolls',
+    formats: ['portrait'],
+    approved: true,
+    layouts: { portrait: postLayout({ pool: ['loaf.png'] }) },
+  }),
+)
 let studio = await open()
 let { page } = studio
 let editor = page.getByRole('dialog', { name: 'Loaf' })
@@ -269,4 +278,22 @@ test('a change that a model holds back is stored at the next start, when the win
   assert.equal(layerOf((await stored()).layouts['portrait']!, 'image').hidden, undefined)
   await page.getByRole('link', { name: 'Ad creatives' }).click()
   await storedWhen((template) => layerOf(template, 'image').hidden === true)
+})
+
+test('a format that could not be made is tried again with one click, from the format that is shown', async () => {
+  await page.getByRole('button', { name: 'Salt & Rye' }).click()
+  await page.getByRole('row').filter({ hasText: 'Rolls' }).click()
+  const drawer = page.getByRole('dialog', { name: 'Rolls' })
+  services.openRouter.setBadDay('busy')
+  await drawer.getByRole('button', { name: 'Add formats' }).click()
+  await page.getByRole('checkbox', { name: /1:1/ }).first().click()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await drawer.getByText('too busy or down').waitFor()
+  services.openRouter.setBadDay(null)
+  await drawer.getByRole('button', { name: 'Try again' }).click()
+  await until(async () => {
+    const answer = await page.evaluate((post) => window.appBridge.socialGetCreation(post), growing.id)
+    const { run, formats, layouts } = answer.ok ? answer.creation : assert.fail(answer.error)
+    return run === null && formats.length > 1 && formats.every((format) => layouts[format])
+  })
 })
