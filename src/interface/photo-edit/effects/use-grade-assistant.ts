@@ -1,7 +1,7 @@
 import { computed, shallowReactive, watch } from 'vue'
 import { GRADE_HISTORY_LIMIT } from '#shared/photo-edit/color-grade.ts'
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
-import { failureText } from '#interface/base/use-notify.ts'
+import { failureText } from '#interface/base/failure-text.ts'
 import { bridge } from '#interface/bridge.ts'
 
 /** They last: an answer may come when what was graded has left the screen. */
@@ -73,7 +73,10 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
         history: [...asked.history],
         params: { ...settings.read() },
       })
-      if (!answer.ok) throw new Error(answer.error)
+      if (!answer.ok) {
+        asked.failure = failureText(answer)
+        return
+      }
       // It was meant for a photo that is no longer here.
       if (asked.fileName !== fileName) return
       asked.before = { ...settings.read() }
