@@ -16,12 +16,11 @@ export function prependBrandMoodImages(id: string, images: readonly MoodImage[])
   })
 }
 
-/** Replaces the picture with the same id, or adds it. */
+/** Replaces the picture with the same id. One that isn't on the board any more belongs to an earlier board. */
 export function updateBrandMoodImage(id: string, image: MoodImage): void {
   const stored = readMoodImages(id)
-  if (!stored) return
-  const known = stored.some((one) => one.id === image.id)
-  const images = known ? stored.map((one) => (one.id === image.id ? image : one)) : [...stored, image]
+  if (!stored?.some((one) => one.id === image.id)) return
+  const images = stored.map((one) => (one.id === image.id ? image : one))
   writeBrandRow(id, { mood_images: JSON.stringify(images), updated_at: Date.now() })
 }
 

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { before, beforeEach, mock, test } from 'node:test'
 import sharp from 'sharp'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
-import { takeMarks } from '#main/brands/brand-board.ts'
+import { failBrandMoodImage, takeMarks } from '#main/brands/brand-board.ts'
 import { getBrandSnapshot } from '#main/brands/brand-snapshots.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
@@ -233,6 +233,15 @@ test('what a failed redo should have replaced stays on the board, and the brand 
     assert.match(fileName ?? '', /^brand-/)
     assert.deepEqual([error, earlier, failedRedo], [null, undefined, undefined])
   }
+})
+
+test('a redo that fails after its board has been replaced adds nothing to the new one', () => {
+  const { id } = brandWithBoard([moodImage('new')])
+  failBrandMoodImage(id, moodImage('old', { status: 'processing', fileName: null }), 'Too late.')
+  assert.deepEqual(
+    board(id).map((image) => image.id),
+    ['new'],
+  )
 })
 
 test('a redo that the last exit cut short leaves the earlier picture, until its own turns up after all', async () => {
