@@ -9,9 +9,9 @@ export function createArrivingFiles() {
   return {
     isAwaited: computed(() => underway.value.length > 0),
     /** Whoever asked for the files may have left the screen by the time that `take` gets their names. */
-    add(saving: Promise<string[]>, count: number, take: (fileNames: string[]) => void): void {
-      const arrival = saving.then((fileNames) => {
-        take(fileNames)
+    add(saving: Promise<string[]>, count: number, take: (fileNames: string[]) => void | Promise<void>): void {
+      const arrival = saving.then(async (fileNames) => {
+        await take(fileNames)
         return fileNames.length === count
       })
       underway.value = [...underway.value, arrival]

@@ -1,5 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { keptTable } from '#interface/base/kept-table.ts'
+import { type ArrivingFiles, createArrivingFiles } from '#interface/media/arriving-files.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   type PhotoEditMarks,
@@ -41,8 +42,8 @@ const settings = keptTable('photoEdit.settings', (value, key) => {
   const recipe = PHOTO_EDIT_RECIPES.find((known) => key.endsWith(`/${known}`))
   return recipe ? recipeParams(recipe, value) : null
 })
-/** Files that are still being saved for a region. Each tells whether it could be. */
-const arriving = new Set<{ place: string; arrival: Promise<boolean> }>()
+/** Files that are still being saved for regions, by where those lie. */
+const arriving = new Map<string, ArrivingFiles>()
 
 export function isMarkedEdit(version: PhotoEditVersion | null | undefined): boolean {
   return Boolean(version?.parentVersionId && (version.regions.length > 0 || version.frame))
@@ -130,15 +131,15 @@ export function useVersionWork(
       // The photo, from which they come until they are touched, may be closed by then.
       touch({})
       const where = place.value
-      const entry = { place: where, arrival: saving.then(([saved]) => addReference(where, group, saved)) }
-      arriving.add(entry)
-      void entry.arrival.finally(() => arriving.delete(entry))
+      const files = arriving.get(where) ?? createArrivingFiles()
+      arriving.set(where, files)
+      files.add(saving, 1, ([saved]) => addReference(where, group, saved))
     },
     /** With the files that were still being saved. Null when one couldn't be: its notice tells which. */
     async wholeMarks(): Promise<Marks | null> {
       const where = place.value
-      const arrivals = [...arriving].filter((entry) => entry.place === where).map(({ arrival }) => arrival)
-      return (await Promise.all(arrivals)).every(Boolean) ? marksAt(where) : null
+      const areKept = (await arriving.get(where)?.arrived()) ?? true
+      return areKept ? marksAt(where) : null
     },
 
     /** On the version before it, whose own marks wait meanwhile. As they were left, if they were changed before. */
@@ -156,8 +157,8 @@ export function useVersionWork(
       Boolean(begun(openRecipes.get(versionId))?.id),
   }
 
-  function addReference(where: string, group: number, reference: string | undefined): boolean {
-    if (reference === undefined) return false
+  function addReference(where: string, group: number, reference: string | undefined): void {
+    if (reference === undefined) return
     const { regions, ...others } = marksAt(where)
     touchedMarks.set(where, {
       ...others,
@@ -165,7 +166,6 @@ export function useVersionWork(
         photoEditRegionGroup(region, index) === group ? { ...region, reference } : region,
       ),
     })
-    return true
   }
 }
 

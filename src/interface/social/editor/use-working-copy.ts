@@ -1,4 +1,5 @@
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
+import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { keepSocialPictures } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialImageLayer, SocialTemplate } from '#shared/social/social-template.ts'
@@ -47,7 +48,7 @@ export function useWorkingCopy({
   let timer: ReturnType<typeof setTimeout> | undefined
   const underway = new Set<LayoutEdit>()
   /** Uploaded pictures on their way to their layers. */
-  const arriving = new Set<Promise<void>>()
+  const arriving = createArrivingFiles()
 
   const stored = () => post()?.layouts[format()] ?? null
 
@@ -169,25 +170,25 @@ export function useWorkingCopy({
 
   /** Answers whether everything is stored, also the pictures that were chosen last. */
   async function settle(): Promise<boolean> {
-    await Promise.allSettled(arriving)
+    await arriving.arrived()
     return flush()
   }
 
-  function awaitPicture(layer: SocialImageLayer, saving: Promise<string[]>): void {
-    const arrival = takePicture(layer, saving)
-    arriving.add(arrival)
-    void arrival.finally(() => arriving.delete(arrival))
-  }
-
   /** An uploaded picture gets to its layer, whatever is shown by then. One that was chosen after it stays. */
-  async function takePicture(
-    { id: layerId, fileName }: SocialImageLayer,
-    saving: Promise<string[]>,
-  ): Promise<void> {
+  function awaitPicture(layer: SocialImageLayer, saving: Promise<string[]>): void {
     const place = { id: post()?.id ?? '', format: format() }
     // The picker says why none came.
-    const [uploaded] = await saving.catch(() => [])
-    const free = uploaded && (await postAfterRun(store, place.id))
+    arriving.add(saving, 1, async ([uploaded]) => {
+      if (uploaded) await takePicture(place, layer, uploaded).catch(failed)
+    })
+  }
+
+  async function takePicture(
+    place: Pick<LayoutEdit, 'id' | 'format'>,
+    { id: layerId, fileName }: SocialImageLayer,
+    uploaded: string,
+  ): Promise<void> {
+    const free = await postAfterRun(store, place.id)
     if (!free) return
     const isHere = isShown(place) && !isOver
     const layout = isHere ? copy.value : free.layouts[place.format]
