@@ -231,9 +231,13 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     return copy.layout.value !== null && instruction.value.trim() !== '' && !waitsForPictures.value
   })
 
+  /** The post whose next change was sent while its last edit, or a picture for it, is still being saved. */
+  const settling = ref<string | null>(null)
   /** The button waits for something before it can act. */
-  const isGettingReady = computed(
-    () => state.value === 'form' && (work.preparing.value || form.awaitsOrder.value),
+  const isGettingReady = computed(() =>
+    state.value === 'form'
+      ? work.preparing.value || form.awaitsOrder.value
+      : settling.value !== null && settling.value === postId.value,
   )
 
   /** What the primary button does. */
@@ -273,7 +277,10 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     const allFormats = changesAllFormats.value && approved === true && (formats?.length ?? 0) > 1
     const order = { id, format: format.value, instruction: text, allFormats }
     // While a review holds the last edit back, the user may go on to another post with words of its own.
-    if (!(await copy.settle())) return
+    settling.value = id
+    const isStored = await copy.settle()
+    if (settling.value === id) settling.value = null
+    if (!isStored) return
     await work.begin(
       { kind: 'refine', text },
       () => store.refine(order),
