@@ -169,6 +169,18 @@ test('what was asked for on a brand’s page is there after a look at another on
     await page.goBack()
     await page.getByRole('heading', { name: 'Mood board' }).waitFor()
   }
+  const changeLogo = async () => {
+    await page.getByRole('heading', { name: 'Logo', exact: true }).hover()
+    await button('Change logo').click()
+  }
+  await lookAway()
+  await changeLogo()
+  const logoWish = page.getByRole('dialog').getByRole('textbox')
+  await logoWish.fill('Thinner lines')
+  await lookAway()
+  await changeLogo()
+  assert.equal(await logoWish.inputValue(), 'Thinner lines')
+
   await lookAway()
   const propose = services.openRouter.hold(CHAT_ROUTE)
   await button('Brand pattern').click()

@@ -1,3 +1,4 @@
+import { computed, type WritableComputedRef } from 'vue'
 import { keptTable } from './kept-table.ts'
 
 /**
@@ -6,12 +7,17 @@ import { keptTable } from './kept-table.ts'
  */
 export function waitingWords(name: string) {
   const words = keptTable(`words.${name}`, (text) => (typeof text === 'string' ? text : null))
+  const wordsFor = (id: string): string => words.get(id) ?? ''
+  function keep(id: string, text: string): void {
+    if (text) words.set(id, text)
+    else words.delete(id)
+  }
 
   return {
-    for: (id: string): string => words.get(id) ?? '',
-    keep(id: string, text: string): void {
-      if (text) words.set(id, text)
-      else words.delete(id)
-    },
+    for: wordsFor,
+    keep,
+    /** For `v-model`. */
+    field: (id: () => string): WritableComputedRef<string> =>
+      computed({ get: () => wordsFor(id()), set: (text) => keep(id(), text) }),
   }
 }

@@ -32,10 +32,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   const { notifyError } = useNotify()
 
   const isOpen = ref(false)
-  const wish = computed({
-    get: () => wishes.for(brandId),
-    set: (text) => wishes.keep(brandId, text),
-  })
+  const wish = wishes.field(() => brandId)
   const outcome = computed(() => {
     const latest = outcomes.get(brandId)
     if (!latest) return null
