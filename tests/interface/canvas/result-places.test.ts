@@ -57,6 +57,12 @@ test('results keep to the columns above a card in their way, so that no line pas
   )
 })
 
+test('results of a node that has another one right beside it stay near', () => {
+  const neighbour = nodeOf('function', { x: 520, y: 50 }, {}, { width: 384, height: 272 })
+  const wanted = resultPlace(graphOf([prompt, neighbour]), 'prompt', '1:1')
+  assert.deepEqual(wanted, { x: 580, y: 50 })
+})
+
 test('what would cover a node goes to the nearest free place, a group as a whole', () => {
   const square = { width: 100, height: 100 }
   const taken = graphOf([

@@ -37,6 +37,9 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
       others.every((box) => isApart(box, column) && isApart(box, above))
     )
   }
+  const first = { ...placeOf(0), width: DRAWN_SIZES.output.width, height }
+  // With something right beside the node, its results stay as near as they can.
+  if (others.some((box) => !isApart(box, first))) return placeOf(results.length)
   for (let index = results.length; index < results.length + MAX_SKIPPED; index += 1) {
     const place = placeOf(index)
     if (isFree(place)) return place
