@@ -92,7 +92,8 @@ test('a logo in its own colours gets others, and opens again in those of the pal
   await page.getByRole('button', { name: 'Add variant' }).click()
   await drawer.getByRole('button', { name: 'Symbol' }).click()
   await page.getByRole('dialog', { name: 'Colour', exact: true }).getByText('Coral').waitFor()
-  await drawer.getByRole('button', { name: 'Save variant' }).click()
+  // Two of that name can't be told apart.
+  await drawer.getByRole('button', { name: 'Save variant' }).dblclick({ delay: 150 })
   await page.getByRole('button', { name: 'Edit variant “Evening”' }).click()
   await page.getByRole('button', { name: 'Symbol' }).click()
   await page.getByRole('dialog', { name: 'Colour', exact: true }).getByText('Coral').waitFor()

@@ -199,6 +199,7 @@ test('passing through the settings of a layer changes nothing, and keys go on wh
   await page.keyboard.press('Control+z')
   await storedWhen(fillIs('ink'))
   await page.keyboard.press('Escape')
+  await canvas.and(page.locator(':focus')).waitFor()
 })
 
 test('an uploaded picture gets to its layer, also when another format is shown by then', async () => {
