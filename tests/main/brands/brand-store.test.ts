@@ -141,7 +141,7 @@ test('product photos take turns, and a look at them moves nothing', () => {
   assert.deepEqual(takeBrandProductShots(id, 0), [])
 })
 
-test('new pictures go to the head of the board, known ones keep their place', () => {
+test('new pictures go to the head of the board, known ones keep their place, and no others come back', () => {
   const { id } = createBrand({ name: 'Salt' })
   updateBrand(id, { moodImages: [moodImage('a')] })
   prependBrandMoodImages(id, [moodImage('b', { status: 'processing' })])
@@ -150,7 +150,7 @@ test('new pictures go to the head of the board, known ones keep their place', ()
   const brand = getBrand(id)
   assert.deepEqual(
     brand?.moodImages?.map(({ title }) => title),
-    ['Done', 'Picture a', 'Picture c'],
+    ['Done', 'Picture a'],
   )
   assert.equal(brand?.status, 'images_pending')
 })
