@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { createBrand } from '#main/brands/brand-store.ts'
+import { createBrand as requestBrand } from './support/brand-requests.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { open, close } = await prepareStudio()
@@ -56,4 +57,15 @@ test('an assistant’s pictures stay beside what the user has typed, and a delet
   await studio.page.evaluate((brandId) => window.appBridge.deleteBrand(brandId), id)
   await studio.page.getByText('This brand has been deleted.').waitFor()
   assert.equal(await field('Avoid').count(), 0)
+})
+
+test('a double click removes one of two equal colours', async () => {
+  const brief = { industry: 'Bakery', targetAudience: 'Neighbours' }
+  await goTo(`/brands/${await requestBrand(studio.page, brief)}`)
+  await button('3. Visuals').click()
+  for (let added = 0; added < 3; added += 1) await button('Add color').click()
+  const remove = button('Remove: #')
+  await remove.nth(2).waitFor()
+  await remove.first().dblclick({ delay: 100 })
+  assert.equal(await remove.count(), 2)
 })
