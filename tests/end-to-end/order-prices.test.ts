@@ -1,0 +1,133 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import type { Locator } from 'playwright-core'
+import sharp from 'sharp'
+import { updateBrand } from '#main/brands/brand-store.ts'
+import { createOrchestration } from '#main/canvas/orchestrations.ts'
+import { addReadyBrand, moodImage } from '../support/brands.ts'
+import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
+import { prepareStudio } from './support/prepared-studio.ts'
+
+const { services, open, close } = await prepareStudio()
+after(close)
+const { openRouter } = services
+const [photo = ''] = await fillSampleLibrary(1)
+const brandId = addReadyBrand('Fernwood')
+updateBrand(brandId, { moodImages: [moodImage('one', { fileName: photo })] })
+const settings = { model: 'google/gemini-3.1-flash-image', resolution: '4K', numberOfRuns: 2 }
+const canvas = createOrchestration({
+  nodes: [
+    { id: 'photo', type: 'image', position: { x: 0, y: 0 }, data: { fileNames: [photo] } },
+    { id: 'prompt', type: 'prompt', position: { x: 500, y: 0 }, data: { prompt: 'A teapot' } },
+    { id: 'settings', type: 'promptSettings', position: { x: 0, y: 450 }, data: settings },
+  ],
+  edges: [
+    { id: 'a', source: 'photo', sourceHandle: 'image-out', target: 'prompt', targetHandle: 'image-in' },
+    {
+      id: 'b',
+      source: 'settings',
+      sourceHandle: 'settings-out',
+      target: 'prompt',
+      targetHandle: 'settings-in',
+    },
+  ],
+})
+const { page } = await open()
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const show = (path: string) => page.evaluate((hash) => (location.hash = hash), path)
+
+/** How many pictures each order makes, and the way to its button. */
+const ORDERS: [name: string, pictures: number, prepare: () => Promise<Locator>][] = [
+  [
+    'a prompt',
+    1,
+    async () => {
+      await page.locator('#prompt-input').fill('A green vase')
+      return button('Submit')
+    },
+  ],
+  [
+    'eight pictures at the highest resolution',
+    8,
+    async () => {
+      await page.locator('#prompt-input').fill('A blue vase')
+      await button(/^Advanced settings/).click()
+      await page.getByRole('combobox', { name: 'Resolution' }).click()
+      await page.getByRole('option', { name: '4K' }).click()
+      await page.getByRole('slider', { name: 'Number of images' }).press('End')
+      await page.keyboard.press('Escape')
+      return button('Submit')
+    },
+  ],
+  [
+    'two pictures of a canvas at the highest resolution',
+    2,
+    async () => {
+      await show(`#/orchestrate/${canvas.id}`)
+      return button(/^Run this/)
+    },
+  ],
+  [
+    'a photo edit',
+    1,
+    async () => {
+      await page.getByRole('link', { name: 'Photo editor' }).click()
+      const sky = sharp({ create: { width: 800, height: 600, channels: 3, background: '#7fb3d5' } })
+      const file = { name: 'sky.png', mimeType: 'image/png', buffer: await sky.png().toBuffer() }
+      await page.locator('input[type=file]').first().setInputFiles(file)
+      const shown = await page.getByRole('img', { name: 'Photo editor' }).boundingBox()
+      const { x, y } = shown ?? assert.fail('The photo has no place.')
+      await page.mouse.move(x + 40, y + 40)
+      await page.mouse.down()
+      await page.mouse.move(x + 200, y + 160, { steps: 4 })
+      await page.mouse.up()
+      await page.keyboard.type('A red kite')
+      return button('Edit photo')
+    },
+  ],
+  [
+    'a character',
+    2,
+    async () => {
+      await page.getByRole('link', { name: 'Characters' }).click()
+      await button('New character').first().click()
+      await button("Let's start").click()
+      await page.getByLabel('Name').fill('Anna')
+      await button('Next').click()
+      return button('Create character')
+    },
+  ],
+  [
+    'more pictures for a brand',
+    4,
+    async () => {
+      await show(`#/brands/${brandId}`)
+      return button('More inspiration')
+    },
+  ],
+]
+
+const isPicture = ({ path }: { path: string }) => path === '/api/v1/images'
+const asked = () => openRouter.requests.filter(({ method }) => method === 'POST')
+
+test('no order costs more than its button says, nor much less', async () => {
+  for (const [name, pictures, prepare] of ORDERS) {
+    openRouter.requests.length = 0
+    const paid = openRouter.billed.size
+    const order = await prepare()
+    // Some prices are read only once their page is there.
+    const chip = order.locator('xpath=ancestor::div[contains(@class, "inline-flex")][1]')
+    const shown = await chip.filter({ hasText: /\d/ }).innerText()
+    const price = Number(/\d+/.exec(shown)?.[0])
+    await order.click()
+    await until(
+      () => asked().filter(isPicture).length === pictures && openRouter.billed.size - paid >= asked().length,
+      50,
+    )
+    const bills = [...openRouter.billed.values()].slice(paid)
+    const cents = 100 * bills.reduce((sum, { costUsd }) => sum + costUsd, 0)
+    assert.ok(Math.round(cents) <= price && price < 1.3 * cents, `${name}: ${price} for ${cents}`)
+    await page.keyboard.press('Escape')
+  }
+})
