@@ -91,13 +91,14 @@ export const kitTheme = {
     },
   },
 
-  // What lies over what is told in `main.css`.
   inputNumber: {
     slots: {
       increment: '*:text-muted *:hover:text-highlighted',
       decrement: '*:text-muted *:hover:text-highlighted',
     },
   },
+
+  // What lies over what is told in `main.css`.
   modal: {
     slots: {
       overlay: 'z-(--layer-dialog)',

@@ -7,9 +7,8 @@ import { connectAssistant, type ServerEntry } from '../support/assistant.ts'
 import { addReadyBrand } from '../support/brands.ts'
 import { writtenLayout } from '../support/post-writers.ts'
 import { until } from '../support/until.ts'
-import { installPackage } from './support/studio-window.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
-import { privateFolder } from './support/studio-window.ts'
+import { installPackage, privateFolder } from './support/studio-window.ts'
 
 const { home, program } = installPackage()
 const settings = privateFolder()
