@@ -119,10 +119,10 @@ export const mediaMembers = {
   >('media:recolor-svg', asIs),
 
   listMediaFiles: request<[payload?: MediaListPayload], MediaListResult>('media:list-files', asIs),
-  tagMediaFiles: request<[fileNames: string[]], IpcResult<{ tagged: number; failed: number }>>(
-    'media:tag-files',
-    asIs,
-  ),
+  tagMediaFiles: request<
+    [fileNames: string[]],
+    IpcResult<{ tagged: number; failed: number; refusal?: string }>
+  >('media:tag-files', asIs),
   deleteMediaFile: request<[fileName: string], IpcResult>('media:delete-file', asIs),
   readMediaFileBytes: request<[fileName: string], IpcResult<{ data: Uint8Array; mimeType: string }>>(
     'media:read-bytes',

@@ -2,6 +2,7 @@ import { useToast } from '@nuxt/ui/composables'
 import { computed, ref, shallowRef } from 'vue'
 import type { MediaListPage } from '#bridge/media.ts'
 import type { MediaColor, MediaTagFilter } from '#shared/media/media-tags.ts'
+import { keptFailureText } from '../base/failure-text.ts'
 import { translate } from '../messages.ts'
 import type { TagKey, TagValue } from './library-tag-labels.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
@@ -40,17 +41,20 @@ export function useLibraryTags(reload: () => Promise<unknown>) {
     run = new AbortController()
     const { signal } = run
     let failed = 0
+    let refusal: string | undefined
     for (let done = 0; done < names.length && !signal.aborted; done += TAG_RUN_CHUNK) {
       progress.value = { done, total: names.length }
       const group = names.slice(done, done + TAG_RUN_CHUNK)
       const answer = await tagSavedFiles(group).catch(() => null)
       failed += answer?.ok ? answer.failed : group.length
+      if (answer?.ok) refusal ??= answer.refusal
     }
     progress.value = null
     if (signal.aborted) return
     if (failed > 0) {
       toast.add({
         title: translate('library.tags.failed', { count: failed }),
+        description: refusal && keptFailureText(refusal),
         icon: 'i-ph-warning-circle',
         color: 'error',
       })

@@ -6,6 +6,7 @@ import { mediaTagQuestions } from '#main/media/media-tag-questions.ts'
 import { hasMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
 import { openFitted } from '#main/media/open-image.ts'
 import { decide, tobrinImageAsset } from '#main/spending/models/decisions.ts'
+import { isAccountFailure } from '#shared/account/openrouter-errors.ts'
 import {
   isMediaMedium,
   MEDIA_SUBJECTS,
@@ -25,19 +26,26 @@ const PAGE_TASK_KEY = 'library-tags-page'
 const COLOR_SAMPLE = 64
 const VISIBLE_ALPHA = 128
 
+interface Tagging {
+  ok: boolean
+  /** Why the account refuses, which holds for every file. */
+  refusal?: string | undefined
+}
+
 const slots = createSlots(TAG_CONCURRENCY)
 /** By file name: a second request waits for the first instead of paying again. */
-const running = new Map<string, Promise<boolean>>()
+const running = new Map<string, Promise<Tagging>>()
 
 /** Tags the files that still need it and waits for them. */
 export async function tagMediaFiles(
   fileNames: string[],
-): Promise<{ ok: true; tagged: number; failed: number }> {
+): Promise<{ ok: true; tagged: number; failed: number; refusal?: string }> {
   const present = Object.keys(await mediaFileSizes([...new Set(fileNames)]))
   const untagged = present.filter((name) => running.has(name) || !hasMediaTags(name))
   const results = await Promise.all(untagged.map((name) => queueTagging(name, PAGE_TASK_KEY)))
-  const tagged = results.filter(Boolean).length
-  return { ok: true, tagged, failed: results.length - tagged }
+  const tagged = results.filter(({ ok }) => ok).length
+  const refusal = results.find((result) => result.refusal)?.refusal
+  return { ok: true, tagged, failed: results.length - tagged, ...(refusal && { refusal }) }
 }
 
 /** For a new file: nobody waits for its tags. */
@@ -45,36 +53,36 @@ export function tagGeneratedMediaFile(fileName: string): void {
   if (!hasMediaTags(fileName)) void queueTagging(fileName, MEDIA_TAGS_TASK_KEY)
 }
 
-function queueTagging(fileName: string, taskKey: string): Promise<boolean> {
+function queueTagging(fileName: string, taskKey: string): Promise<Tagging> {
   const earlier = running.get(fileName)
   if (earlier) return earlier
   const tagging = slots
     .run(() => tagOne(fileName, taskKey))
     .catch((error: unknown) => {
       console.error('[media-tags]', fileName, error)
-      return false
+      return { ok: false }
     })
     .finally(() => running.delete(fileName))
   running.set(fileName, tagging)
   return tagging
 }
 
-/** True when the model answered. Without its answer the file keeps its colours and is offered again. */
-export async function tagOne(fileName: string, taskKey: string): Promise<boolean> {
+/** Done when the model answered. Without its answer the file keeps its colours and is offered again. */
+export async function tagOne(fileName: string, taskKey: string): Promise<Tagging> {
   const path = await resolveMediaFilePath(fileName)
   const file = path.ok ? await stat(path.fullPath).catch(() => null) : null
   // An empty file only holds a name until its picture is written.
-  if (!path.ok || !file?.size) return false
+  if (!path.ok || !file?.size) return { ok: false }
   const colors = await measureColors(path.fullPath).catch(() => null)
-  const seen = colors ? await askTobrin(fileName, taskKey) : { subjects: [], medium: null }
+  const seen = colors ? await askTobrin(fileName, taskKey) : NOTHING_SEEN
   // Deleted or replaced meanwhile: these are the tags of another picture.
-  if ((await stat(path.fullPath).catch(() => null))?.mtimeMs !== file.mtimeMs) return false
+  if ((await stat(path.fullPath).catch(() => null))?.mtimeMs !== file.mtimeMs) return { ok: false }
   writeMediaTags(fileName, {
     colors: colors ?? [],
-    subjects: seen?.subjects ?? null,
-    medium: seen?.medium ?? null,
+    subjects: seen.subjects,
+    medium: seen.medium,
   })
-  return colors !== null && seen !== null
+  return { ok: colors !== null && seen.subjects !== null, refusal: seen.refusal }
 }
 
 export async function measureColors(path: string): Promise<MediaColor[]> {
@@ -91,13 +99,14 @@ export async function measureColors(path: string): Promise<MediaColor[]> {
   return topMediaColors(counts)
 }
 
-/** Null when the model could not be asked: no key, no credits, no answer in time. */
-export async function askTobrin(
-  fileName: string,
-  taskKey: string,
-): Promise<Pick<MediaTags, 'subjects' | 'medium'> | null> {
+type Seen = Pick<MediaTags, 'subjects' | 'medium'> & Pick<Tagging, 'refusal'>
+
+const NOTHING_SEEN: Seen = { subjects: [], medium: null }
+
+/** `subjects` are null when the model could not be asked: no key, no credits, no answer in time. */
+export async function askTobrin(fileName: string, taskKey: string): Promise<Seen> {
   const image = await tobrinImageAsset(fileName)
-  if (!image) return { subjects: [], medium: null }
+  if (!image) return NOTHING_SEEN
   const decision = await decide({
     state: { image: image.ref },
     assets: { [image.ref]: image.asset },
@@ -110,7 +119,8 @@ export async function askTobrin(
   })
   if (!decision.ok) {
     console.error('[media-tags]', fileName, decision.error)
-    return null
+    const refusal = isAccountFailure(decision.errorCategory) ? decision.error : undefined
+    return { subjects: null, medium: null, refusal }
   }
   const { answers } = decision
   const medium = answers['medium']?.choice

@@ -84,6 +84,17 @@ test('without an answer a file is offered again, an unreadable one never', async
   assert.deepEqual(await tagMediaFiles(names.slice(0, 2)), { ok: true, tagged: 1, failed: 0 })
 })
 
+test('an account that refuses is named, as it does so for every file', async () => {
+  await addPicture('d.png')
+  openRouter.answerOnce(DECISIONS_ROUTE, {
+    status: 402,
+    body: { error: { message: 'Insufficient credits' } },
+  })
+  const { refusal, ...counts } = await tagMediaFiles(['d.png'])
+  assert.deepEqual(counts, { ok: true, tagged: 0, failed: 1 })
+  assert.match(refusal ?? '', /credits/)
+})
+
 test('a picture that is replaced while the model looks at it is asked about again', async () => {
   await addPicture('c.png')
   openRouter.answerOnce(DECISIONS_ROUTE, async () => {

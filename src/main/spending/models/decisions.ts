@@ -19,6 +19,7 @@ import {
   TOBRIN_MODEL_ID,
   TOBRIN_TIMEOUT_MS,
 } from '#shared/account/decisions.ts'
+import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { isRecord } from '#shared/records.ts'
 
@@ -56,7 +57,7 @@ export interface DecisionRecord {
 
 export type DecisionResult =
   | { ok: true; answers: DecisionAnswers; raw: DecisionRecord }
-  | { ok: false; error: string; raw?: DecisionRecord }
+  | { ok: false; error: string; errorCategory?: ErrorCategory | null; raw?: DecisionRecord }
 
 /** How long nobody asks again after the service has said that it doesn't have the model. */
 const REFUSAL_HOLDS_MS = 60 * 60_000
@@ -76,7 +77,7 @@ export async function decide(options: DecisionOptions): Promise<DecisionResult> 
   if (!call.ok) {
     const isRefused = call.errorCategory === 'model_unavailable'
     refusal = isRefused ? { key, until: Date.now() + REFUSAL_HOLDS_MS } : null
-    return { ok: false, error: call.error }
+    return { ok: false, error: call.error, errorCategory: call.errorCategory }
   }
   const raw = decisionRecord(call.data)
   const answers = parseTobrinAnswers(raw.answers)
