@@ -2,7 +2,6 @@ import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { after, test } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import { fetchWithTimeout, parseJsonResponseBody } from '#main/core/fetch-with-timeout.ts'
 import { startStandIn } from '#stand-ins/stand-in.ts'
 
@@ -24,15 +23,17 @@ test('the deadline covers the time to the headers and the reading of the body', 
 })
 
 test('what arrived while the computer slept is read before the deadline counts', async () => {
-  const answers = `require('node:http').createServer((request, response) => setTimeout(() => response.end('a picture'), 300))
+  const answers = `require('node:http').createServer((request, response) => {
+      console.log('asked')
+      setTimeout(() => response.end('a picture'), 300)
+    })
     .listen(0, '127.0.0.1', function () { console.log(this.address().port) })`
   const server = spawn(process.execPath, ['-e', answers], { stdio: ['ignore', 'pipe', 'inherit'] })
   try {
     const [port] = await once(server.stdout, 'data')
-    const answer = fetchWithTimeout(`http://127.0.0.1:${String(port).trim()}`, { timeoutMs: 250 })
-    // Long enough to send the request.
-    await setTimeout(100)
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1_500)
+    const answer = fetchWithTimeout(`http://127.0.0.1:${String(port).trim()}`, { timeoutMs: 1_000 })
+    await once(server.stdout, 'data')
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2_500)
     assert.equal(await (await answer).text(), 'a picture')
   } finally {
     server.kill()
