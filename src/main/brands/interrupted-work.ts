@@ -148,7 +148,10 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
   } else {
     // Its tile shows the earlier picture again, and so not that the redo was lost.
     const lostRedo = images.some((image) => image.status === 'processing' && image.earlier)
-    settleBrand(id, { error: isBack || lostRedo ? BRAND_WORK_LOST_ERROR : null })
+    // More pictures have no tiles yet while they are being planned.
+    const isFinished = !buildState || buildState.stage === 'complete'
+    const lostPlan = isFinished && status === 'generating' && lostImages === 0
+    settleBrand(id, { error: isBack || lostRedo || lostPlan ? BRAND_WORK_LOST_ERROR : null })
   }
   return lostImages
 }

@@ -90,6 +90,7 @@ test('after a crash every brand is settled in silence, and what was lost says so
   // What the tests above have left at work.
   failOrphanedBrandWork()
   const drawing = brandAtWork('images_pending', images('processing', 'completed'))
+  const planning = brandAtWork('generating', images('completed'), buildState('complete'))
   const building = brandAtWork('generating', [], buildState('identity_generating'))
   const anew = brandAtWork('generating', images('completed'), {
     ...buildState('moodboard_generating'),
@@ -125,6 +126,7 @@ test('after a crash every brand is settled in silence, and what was lost says so
       ['completed', '1.png', null],
     ],
   )
+  assert.deepEqual(state(planning), ['done', lost, 'complete', undefined, undefined])
   assert.deepEqual(state(building), ['error', lost, 'error', 'identity_generating', undefined])
   assert.deepEqual(state(anew), ['error', lost, 'error', 'moodboard_generating', undefined])
   assert.deepEqual(state(choosing), ['done', null, 'logo_review', undefined, lost])
