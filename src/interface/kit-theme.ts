@@ -124,7 +124,8 @@ export const kitTheme = {
   contextMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
   tooltip: {
     slots: {
-      content: `z-(--layer-tooltip) h-auto max-w-xs py-1 text-center ${FLOATING}`,
+      // The kit's own takes the clicks that are meant for what it covers.
+      content: `pointer-events-none z-(--layer-tooltip) h-auto max-w-xs py-1 text-center ${FLOATING}`,
       text: 'overflow-visible whitespace-normal break-words',
     },
   },
