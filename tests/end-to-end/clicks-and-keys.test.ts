@@ -5,6 +5,7 @@ import { after, before, test } from 'node:test'
 import { refusal } from '#stand-ins/openrouter-answers.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const { services, dataFolder, open, close } = await prepareStudio()
@@ -30,6 +31,20 @@ test('the image is deleted that was asked about, whatever keys are pressed meanw
   await details.waitFor({ state: 'detached' })
   await row('gen-9.jpg').waitFor({ state: 'detached' })
   assert.deepEqual(['gen-8.jpg', 'gen-9.jpg', 'gen-10.jpg'].map(isOnDisk), [true, false, true])
+})
+
+test('a tooltip lets clicks through to what it covers', async () => {
+  await page.getByRole('button', { name: 'More actions' }).hover()
+  const tooltip = page
+    .locator('[data-reka-popper-content-wrapper] > *')
+    .filter({ has: page.getByRole('tooltip') })
+  await until(() =>
+    tooltip.evaluate((shown) => {
+      const { x, y, width, height } = shown.getBoundingClientRect()
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2)
+      return hit !== null && !shown.contains(hit)
+    }),
+  )
 })
 
 test('a double click counts once where something else has come up under it', async () => {
