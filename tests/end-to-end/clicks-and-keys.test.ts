@@ -36,7 +36,7 @@ test('the image is deleted that was asked about, whatever keys are pressed meanw
 test('a tooltip lets clicks through to what it covers', async () => {
   await page.getByRole('button', { name: 'More actions' }).hover()
   const tooltip = page
-    .locator('[data-reka-popper-content-wrapper] > *')
+    .locator('[data-reka-popper-content-wrapper]')
     .filter({ has: page.getByRole('tooltip') })
   await until(() =>
     tooltip.evaluate((shown) => {
