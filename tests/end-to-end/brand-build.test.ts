@@ -101,6 +101,44 @@ test('a board that a crash has cut short is drawn by a retry after the next star
   )
 })
 
+test('what more logos shall look like waits until they are there, whoever looks', async () => {
+  const { page } = studio
+  const button = (name: string) => page.getByRole('button', { name })
+  const id = await createBrand(page)
+  await act(page, 'generateBrand', id)
+  await atStage(page, id, 'palette_review')
+  await act(page, 'acceptBrandPalette', id)
+  await atStage(page, id, 'logo_review')
+
+  const lookAway = async () => {
+    await page.evaluate(() => (window.location.hash = '#/library'))
+    await page.getByRole('heading', { name: 'Library' }).waitFor()
+  }
+  const wish = page.getByRole('textbox', { name: 'What do you expect from the new logos?' })
+  const openWish = async () => {
+    await page.evaluate((brandId) => (window.location.hash = `#/brands/${brandId}`), id)
+    await button('More logos').click()
+    return await wish.inputValue()
+  }
+  assert.equal(await openWish(), '')
+  await wish.fill('Only a wave')
+  await lookAway()
+  assert.equal(await openWish(), 'Only a wave')
+
+  services.openRouter.setBadDay('noCredit')
+  await button('Generate 3 new').click()
+  await lookAway()
+  await atStage(page, id, 'logo_review')
+  services.openRouter.setBadDay(null)
+  assert.equal(await openWish(), 'Only a wave')
+
+  await button('Generate 3 new').click()
+  await lookAway()
+  const { buildState } = await atStage(page, id, 'logo_review')
+  assert.equal(buildState?.logoCandidates.length, 6)
+  assert.equal(await openWish(), '')
+})
+
 /** One black shape without the white ground and parts that it was drawn with, and a picture of it beside it. */
 function assertPreparedLogo(logo: LogoCandidate | undefined): void {
   assert.ok(logo?.fileName && logo.svgFileName, logo?.error ?? 'no logo')

@@ -1,5 +1,5 @@
 import { watchDebounced } from '@vueuse/core'
-import { shallowReactive } from 'vue'
+import { effectScope, shallowReactive } from 'vue'
 import { readStored, store } from './kept-twice.ts'
 
 const SAVE_AFTER_MS = 200
@@ -18,7 +18,8 @@ export function keptTable<Value>(name: string, read: (value: unknown, id: string
     if (value !== null) table.set(id, value)
   }
   const save = () => store(key, Object.fromEntries([...table].slice(-MAX_ENTRIES)))
-  watchDebounced(table, save, { debounce: SAVE_AFTER_MS })
+  // It lasts longer than the component that asked for it first.
+  effectScope(true).run(() => watchDebounced(table, save, { debounce: SAVE_AFTER_MS }))
   if (typeof window !== 'undefined') {
     // Of a window that closes, the page may hear one or the other.
     for (const end of ['beforeunload', 'pagehide']) window.addEventListener(end, save)

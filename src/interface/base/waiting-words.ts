@@ -1,12 +1,17 @@
 import { computed, type WritableComputedRef } from 'vue'
 import { keptTable } from './kept-table.ts'
 
+/** Components come and go, and several may show one field: all share what was typed. */
+const tables = new Map<string, ReturnType<typeof keptTable<string>>>()
+
 /**
  * Words that were typed and not sent yet. They wait where they were typed, whatever page or end of the window comes
  * between, until they are sent or emptied. `name` says in which field, an id for which record.
  */
 export function waitingWords(name: string) {
-  const words = keptTable(`words.${name}`, (text) => (typeof text === 'string' ? text : null))
+  const words =
+    tables.get(name) ?? keptTable(`words.${name}`, (text) => (typeof text === 'string' ? text : null))
+  tables.set(name, words)
   const wordsFor = (id: string): string => words.get(id) ?? ''
   function keep(id: string, text: string): void {
     if (text) words.set(id, text)
