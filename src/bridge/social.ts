@@ -121,6 +121,8 @@ export const socialWritingMembers = {
     asIs,
   ),
   socialRefine: request<[request: SocialRefineRequest], SocialPostAnswer>('social:refine', asIs),
+  /** Orders only the pictures that could not be drawn. */
+  socialRedrawPictures: request<[id: string], SocialPostAnswer>('social:redraw-pictures', asIs),
   /** Lays the post out for its other formats. */
   socialApprove: request<[id: string, reference?: SocialFormatReference | null], SocialPostAnswer>(
     'social:approve',

@@ -16,6 +16,7 @@ export function useSocialStore() {
     /** What a post that failed was to be. */
     getOrder: (id: string) => bridge.socialGetOrder(id),
     refine: (request: SocialRefineRequest) => bridge.socialRefine(plain(request)),
+    redrawPictures: (id: string) => bridge.socialRedrawPictures(id),
     approve: (id: string, reference: SocialFormatReference) => bridge.socialApprove(id, reference),
     /** Only a post that is approved needs the reference: its new formats are laid out at once. */
     addFormats: (id: string, formats: readonly string[], reference?: SocialFormatReference) =>

@@ -32,12 +32,13 @@ export function finishedImageFiles(fileNames: readonly string[]): Set<string> {
   return new Set(rows.map((row) => String(row['file_name'])))
 }
 
-/** The finished pictures of one order, the oldest first. */
-export function pictureFilesOfOrder(orderId: string): string[] {
+/** The finished pictures of one order, the oldest first: all of them, or those that were drawn from one prompt. */
+export function pictureFilesOfOrder(orderId: string, prompt: string | null = null): string[] {
   const rows = statement(
     `SELECT file_name FROM generated_images
-     WHERE order_id = ? AND file_name IS NOT NULL AND ${IS_FINISHED} ORDER BY created_at`,
-  ).all(orderId)
+     WHERE order_id = ? AND prompt = COALESCE(?, prompt) AND file_name IS NOT NULL AND ${IS_FINISHED}
+     ORDER BY created_at`,
+  ).all(orderId, prompt)
   return rows.map((row) => String(row['file_name']))
 }
 

@@ -53,7 +53,7 @@ function createTables(): void {
        created_at INTEGER NOT NULL
      )`,
   )
-  addMissingColumns('social_creations', { source_post_id: 'TEXT', wanted: 'TEXT' })
+  addMissingColumns('social_creations', { source_post_id: 'TEXT', wanted: 'TEXT', pictures: 'TEXT' })
 }
 
 /** For a change of older data that each database needs one time. */

@@ -18,6 +18,7 @@ import {
   type SocialCreationRun,
 } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { findMissingPictures } from './missing-pictures.ts'
 import { NO_FOLDER } from './social-folders.ts'
 
 /** The newest first. */
@@ -160,17 +161,23 @@ export function deleteSocialCreation(id: string): boolean {
 }
 
 function mapCreation(row: Record<string, SQLOutputValue>): SocialCreation {
+  const id = String(row['id'])
+  const layouts = readLayouts(row['layouts'], id)
+  const missing = findMissingPictures(id, Object.values(layouts), row['pictures'])
   return {
-    id: String(row['id']),
+    id,
     folderId: textOrNull(row['folder_id']),
     brandId: textOrNull(row['brand_id']),
     name: String(row['name']),
     formats: readFormats(row['formats']),
-    layouts: readLayouts(row['layouts'], String(row['id'])),
+    layouts,
     approved: row['approved'] === 1,
     look: sanitizeSocialLook(parseJsonOrNull(row['look'])),
     run: parseRecordOrNull(row['run']) as SocialCreationRun | null,
     reply: textOrNull(row['reply']),
+    ...(missing.length > 0 && {
+      missingPictures: missing.map(({ slot, modelId }) => ({ slot, modelId })),
+    }),
     sourcePostId: textOrNull(row['source_post_id']),
     createdAt: Number(row['created_at']),
     updatedAt: Number(row['updated_at']),

@@ -38,6 +38,11 @@ export function registerSocialWritingIpc(handle: Handle): void {
           creation: refineSocialCreation(id, format, wish, onlyIds(fileNames), allFormats === true),
         }
       }),
+    socialRedrawPictures: (id) =>
+      tryAnswer('Failed to order the pictures.', async () => {
+        const { redrawMissingPictures } = await import('./writing/redraw-pictures.ts')
+        return { creation: redrawMissingPictures(readId(id)) }
+      }),
     socialApprove: (sent) =>
       tryAnswer('Failed to create the other formats.', async () => {
         const request = isRecord(sent) ? sent : { id: sent }

@@ -55,6 +55,8 @@ export interface SocialCreation {
   run: SocialCreationRun | null
   /** What the model said last. */
   reply: string | null
+  /** Those that could not be drawn and can be ordered again, with the models that draw them. */
+  missingPictures?: { slot: number; modelId: string }[]
   /** The post of an earlier version that this one was copied from. */
   sourcePostId: string | null
   createdAt: number

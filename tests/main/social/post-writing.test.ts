@@ -15,6 +15,7 @@ import {
   insertSocialCreation,
   listSocialCreations,
   updateSocialCreation,
+  writeSocialCreationLayout,
 } from '#main/social/social-creations.ts'
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { letPicturesLand } from '#main/social/writing/landing-pictures.ts'
@@ -215,13 +216,41 @@ test("a saved character and a saved style are in a post's pictures, where these 
   assert.equal(openRouter.requestsTo(IMAGES_ROUTE).length, 0)
 })
 
-test('a picture that could not be drawn leaves its slot open, and the post can still be changed', async () => {
+test('a picture that could not be drawn is ordered again alone, once, and not when it is paid for', async () => {
+  const made = writtenLayout()
+  const second = { id: 'second', type: 'image', slot: 1, frame: { x: 0, y: 0, w: 0.5, h: 0.5 } }
+  const design = { ...made, layers: [...made.layers, second] }
+  scriptWriters(openRouter, { design, pictures: TWO_PICTURES, review: { verdict: 'ok' } })
   openRouter.answerOnce(IMAGES_ROUTE, { status: 400, body: { error: { message: 'Not this one.' } } })
-  const post = await atRest(await create({ generateImage: true, imageCount: 2 }))
-  await until(() => layoutOf(read(post.id)).pool?.some(Boolean) ?? false)
-  const { pendingSlots, pendingError } = layoutOf(read(post.id))
-  assert.equal(pendingSlots?.length, 1)
-  assert.match(pendingError ?? '', /Not this one/)
+  const { id } = await atRest(await create({ generateImage: true, imageCount: 2 }))
+  await until(() => layoutOf(read(id)).pool?.some(Boolean) ?? false)
+  const failed = layoutOf(read(id))
+  assert.match(failed.pendingError ?? '', /Not this one/)
+  assert.deepEqual(
+    read(id).missingPictures?.map(({ slot }) => slot),
+    failed.pendingSlots,
+  )
+
+  const tryAgain = async () => {
+    openRouter.requests.length = 0
+    const answers = await Promise.all([bridge.socialRedrawPictures(id), bridge.socialRedrawPictures(id)])
+    assert.ok(answers.every(({ ok }) => ok))
+    const post = await atRest({ id })
+    const { pool = [], pendingError } = layoutOf(post)
+    assert.deepEqual([new Set(pool).size, pool.every(Boolean), pendingError], [2, true, undefined])
+    assert.equal(post.missingPictures, undefined)
+    const plans = chats().filter(({ user }) => writerAsked(user) === 'pictures')
+    return [openRouter.requestsTo(IMAGES_ROUTE).length, plans.length]
+  }
+  assert.deepEqual(await tryAgain(), [1, 0])
+
+  // As if the studio had been closed just before the picture came.
+  const complete = layoutOf(read(id))
+  const pool = (complete.pool ?? []).with(1, '')
+  const cutOff = { ...complete, pool, pendingSlots: [1], pendingError: SOCIAL_RUN_INTERRUPTED }
+  writeSocialCreationLayout(id, 'portrait', cutOff)
+  assert.deepEqual(await tryAgain(), [0, 0])
+  assert.deepEqual(layoutOf(read(id)).pool, complete.pool)
 })
 
 test('what becomes of a picture reaches its post also when the disk takes nothing for a while', async () => {
@@ -230,7 +259,7 @@ test('what becomes of a picture reaches its post also when the disk takes nothin
   getDatabase().exec('PRAGMA query_only = 1')
   letPicturesLand(
     id,
-    pictures.map((file, slot) => ({ slot, file, entry: { fileName: '', title: '', width: 1, height: 1 } })),
+    pictures.map((file, slot) => ({ slot, file })),
   )
   await setTimeout(20)
   getDatabase().exec('PRAGMA query_only = 0')
@@ -249,8 +278,7 @@ test('the review after the last picture waits for whoever sets a layer, and is d
   for (const ordersMore of [false, true]) {
     watched = finishedPost(['portrait'], { pool: [''], pendingSlots: [0] }).id
     tellOpenSheet(watched)
-    const entry = { fileName: '', title: '', width: 1, height: 1 }
-    letPicturesLand(watched, [{ slot: 0, file: Promise.resolve('own-1.png'), entry }])
+    letPicturesLand(watched, [{ slot: 0, file: Promise.resolve('own-1.png') }])
     await until(() => !layoutOf(read(watched)).pendingSlots)
     await setTimeout(20)
     assert.equal(isSocialCreationRunning(watched), false)

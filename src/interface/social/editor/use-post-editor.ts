@@ -17,7 +17,7 @@ import { socialPostLook } from '../social-post-look.ts'
 import { socialFormatLabel, useSocialFormats } from '../use-social-formats.ts'
 import { useSocialStore } from '../use-social-store.ts'
 import { formatReference } from './format-reference.ts'
-import { formatsCents } from './post-costs.ts'
+import { formatsCents, LAYOUT_CENTS } from './post-costs.ts'
 import { useEditorSelection } from './use-editor-selection.ts'
 import { usePostForm } from './use-post-form.ts'
 import { usePostWish } from './use-post-wish.ts'
@@ -344,6 +344,26 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     })
   }
 
+  /** The post is looked over once its last picture is there. */
+  const redrawCents = computed(() =>
+    (post.value?.missingPictures ?? []).reduce(
+      (cents, { modelId }) => cents + (form.models.centsByModel.value.get(modelId) ?? 0),
+      LAYOUT_CENTS,
+    ),
+  )
+
+  async function redrawPictures(): Promise<void> {
+    const { id } = post.value ?? {}
+    if (!id) return
+    await work.prepare(async () => {
+      // What the user has just put in by hand isn't bought.
+      if (!(await copy.settle())) return
+      const answer = await store.redrawPictures(id)
+      if (!answer.ok) throw new Error(answer.error)
+      tell.updated(answer.creation)
+    })
+  }
+
   async function dismissRun(): Promise<void> {
     const { id } = post.value ?? {}
     if (!id) return
@@ -388,6 +408,8 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     approvalCents,
     addableFormats,
     addFormats,
+    redrawCents,
+    redrawPictures,
     dismissRun,
     exportPost,
     exporting: computed(() => exportingId.value !== null),

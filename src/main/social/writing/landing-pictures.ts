@@ -1,4 +1,8 @@
-import { renderBrandSocialImage, socialImageAspectsFor } from '#main/brands/generation/post-pictures.ts'
+import {
+  renderBrandSocialImage,
+  resolveSocialImageModel,
+  socialImageAspectsFor,
+} from '#main/brands/generation/post-pictures.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { afterCommit, patientTransaction } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -12,6 +16,7 @@ import {
   isSocialCreationRunning,
   startRun,
 } from '../creation-runs.ts'
+import { keepPictureOrders, pictureBegins, pictureEnds } from '../missing-pictures.ts'
 import { sheetClosed } from '../open-sheet.ts'
 import { getSocialCreation, writeSocialCreationLayout } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
@@ -46,27 +51,36 @@ export async function orderPictures(order: PictureOrder): Promise<OrderedPicture
   const aspects = socialImageAspectsFor(modelId, format)
   const plans = await planSocialImages({ ...order, aspects, plannerLines: look?.plannerLines ?? [] })
   requirePost(postId)
-  return plans.map(({ prompt, subject, aspect, aspectRatio, transparent }, index) => {
-    const file = renderBrandSocialImage({
-      brandId: brand.id,
-      orderId: postId,
-      prompt,
-      aspect,
-      modelId,
-      transparent,
-      look,
-    })
+  const model = resolveSocialImageModel(modelId)
+  const orders = plans.map(({ prompt, aspect, transparent }, index) => ({
+    slot: pool.length + index,
+    brandId: brand.id,
+    orderId: postId,
+    prompt,
+    aspect,
+    modelId: model.id,
+    transparent,
+    look,
+  }))
+  keepPictureOrders(postId, orders)
+  return plans.map(({ subject, aspectRatio, transparent }, index) => {
+    const { slot, ...wanted } = orders[index]!
+    const file = renderBrandSocialImage(wanted)
     // It may fail before anybody asks for it.
     file.catch(() => {})
     const size = { width: Math.round(aspectRatio * 1000), height: 1000 }
     const entry = { fileName: '', title: subject, ...size, pending: true, transparent }
-    return { slot: pool.length + index, entry, file }
+    return { slot, entry, file }
   })
 }
 
 /** Lets each picture land in the post when it is there, however long that takes. */
-export function letPicturesLand(postId: string, pictures: readonly OrderedPicture[]): void {
+export function letPicturesLand(
+  postId: string,
+  pictures: readonly Pick<OrderedPicture, 'slot' | 'file'>[],
+): void {
   for (const { slot, file } of pictures) {
+    pictureBegins(postId, slot)
     void file
       .then(
         (fileName): SlotOutcome => ({ fileName }),
@@ -99,6 +113,7 @@ async function settleSlot(postId: string, slot: number, outcome: SlotOutcome): P
  * when that has just got its last one.
  */
 function writeOutcome(postId: string, slot: number, outcome: SlotOutcome): string | null {
+  afterCommit(() => pictureEnds(postId, slot))
   const post = getSocialCreation(postId)
   if (!post) return null
   const [primary = ''] = post.formats
