@@ -148,6 +148,7 @@ test('a person whose picture failed is described anew, and finished by trying ag
   await button('Use character').click()
   const prompt = page.getByPlaceholder('What do you want to create?')
   await until(async () => (await prompt.inputValue()).startsWith('@character-Benno '))
+  await until(async () => (await drawer.count()) === 0)
   await page.getByRole('link', { name: 'Characters' }).click()
   await card.getByRole('button', { name: 'Benno', exact: true }).click()
   await button('Restore').click()

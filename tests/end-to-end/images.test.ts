@@ -6,6 +6,7 @@ import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { startServices } from '#stand-ins/services.ts'
+import { until } from '../support/until.ts'
 import { dragImage } from './support/drag-image.ts'
 import { openStudioWindow } from './support/studio-window.ts'
 
@@ -144,7 +145,11 @@ test('the library finds an image, exports it and deletes it for good', async () 
   await drawer().waitFor({ state: 'detached' })
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('img', { name: 'A lighthouse at night', exact: true }).nth(1).waitFor()
-  assert.equal(await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).count(), 1)
+  // The details still slide away with their own.
+  await until(async () => {
+    const left = await page.getByRole('img', { name: 'A lighthouse at night, in the rain' }).count()
+    return left === 1
+  })
   assert.equal(existsSync(join(dataFolder, 'media', name)), false)
   assert.deepEqual(consoleErrors, [])
 })
