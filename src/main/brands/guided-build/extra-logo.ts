@@ -44,10 +44,12 @@ export function generateBrandLogoCandidate(
     ...(wish && { request: wish }),
     baseCandidateId: base?.id ?? null,
   })
-  const logoCandidates = [...state.logoCandidates, candidate]
+  // "Try again" has been clicked there: nobody needs to read of that failure, or to pay for this logo twice.
+  const others = state.logoCandidates.filter((logo) => !hasFailedAs(candidate, logo))
+  const logoCandidates = [...others, candidate]
   setBrandBuildState(id, { ...state, logoCandidates, updatedAt: Date.now() })
   activeBrandLogoGenerations.add(id)
-  void drawCandidate(brand, candidate, { base, shown: state.logoCandidates })
+  void drawCandidate(brand, candidate, { base, shown: others })
   return getBrand(id)
 }
 
@@ -74,6 +76,10 @@ function findBase(brand: Brand, wanted: string): LogoCandidate {
   const base = findFinishedLogo(brand, wanted)
   if (!base) throw failure('errors.logo.gone')
   return base
+}
+
+function hasFailedAs({ request, baseCandidateId }: LogoCandidate, logo: LogoCandidate): boolean {
+  return logo.status === 'failed' && logo.request === request && logo.baseCandidateId === baseCandidateId
 }
 
 interface Precedents {

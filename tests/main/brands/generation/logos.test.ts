@@ -155,6 +155,16 @@ test('a finished brand gets one more logo to choose from, new or made from anoth
   generateBrandLogoCandidate(id, 'Bolder', another.id)
   const { status, error } = await drawnCandidate(id)
   assert.deepEqual([status, error], ['failed', 'The logo model did not return a usable concept and intent.'])
+
+  const statuses = () => getBrand(id)?.buildState?.logoCandidates.map((candidate) => candidate.status)
+  assert.deepEqual(statuses(), ['completed', 'completed', 'completed', 'failed'])
+  generateBrandLogoCandidate(id, 'Bolder', another.id)
+  await drawnCandidate(id)
+  assert.deepEqual(
+    statuses(),
+    Array(4).fill('completed'),
+    'ordered again, it takes the place of the failed one',
+  )
 })
 
 test('a logo that the brand has gone back to can be refined, as the list names it', async () => {
