@@ -68,7 +68,7 @@ export async function runChatCompletion(options: ChatCompletionOptions): Promise
   if (!answer.ok) throw await openRouterAnswerError(apiKey, answer)
   return readCompletion(answer.body, {
     asJson: wantsJson(options.responseFormat),
-    web: options.web ?? false,
+    question: options.user,
   })
 }
 
@@ -129,7 +129,7 @@ async function readWholeImage(fileName: string): Promise<{ data: Uint8Array; mim
   return fits || /\.svg$/i.test(fileName) ? file : readMediaImageForModel(fileName, MODEL_IMAGE_MAX_DIMENSION)
 }
 
-function readCompletion(raw: unknown, asked: { asJson: boolean; web: boolean }): ChatCompletionResult {
+function readCompletion(raw: unknown, asked: { asJson: boolean; question: string }): ChatCompletionResult {
   const choices = isRecord(raw) ? raw['choices'] : null
   const choice: unknown = Array.isArray(choices) ? choices[0] : null
   const { message, finish_reason } = isRecord(choice) ? choice : {}

@@ -1,21 +1,35 @@
 import { parseJsonOrNull } from '#shared/records.ts'
 
-/** The part of a model's reply that was asked for: its JSON, or its text. */
-export function readReplyText(reply: string, { asJson, web }: { asJson: boolean; web: boolean }): string {
-  const text = web ? withoutCitations(reply) : reply
+/** The part of a model's reply that was asked for: its JSON, or its text. `question` is what the model has read. */
+export function readReplyText(
+  reply: string,
+  { asJson, question }: { asJson: boolean; question: string },
+): string {
+  const text = withoutCitations(reply, question)
   return asJson ? coerceJsonContent(text) : text.trim()
 }
 
-const LINK = String.raw`\[[^[\]"\\]+\]\(https?://(?:[^\s()"\\]|\([^\s()"\\]*\))+\)`
+const ADDRESS = /https?:(?:[^\s()"\\]|\([^\s()"\\]*\))+/gi
+const LINK = String.raw`\[[^[\]"\\]+\]\(${ADDRESS.source}\)`
 const IN_BRACKETS = new RegExp(String.raw` ?\((?:sources?: )?${LINK}(?:[,;]? ${LINK})*\)`, 'gi')
 /** Named by its domain, as models are taught to cite. Behind these words it is part of the sentence. */
-const IN_TEXT = /(\b(?:by|from|in|on|per|to|via) )? ?\[([\w-]+(?:\.[\w-]+)+)\]\(https?:[^\s()"\\]+\)/gi
+const IN_TEXT = new RegExp(
+  String.raw`(\b(?:at|by|from|in|on|per|to|via|visit|do|na|od|przez|w|z) | ?)\[([\w-]+(?:\.[\w-]+)+)\]\(${ADDRESS.source}\)`,
+  'gi',
+)
 
-/** Models that search the web cite, also inside the values of JSON, which then stand in the user's texts. */
-export function withoutCitations(text: string): string {
+/**
+ * Models cite what they found on the web or remember from there, also inside the values of JSON, which then stand in
+ * the user's texts. A link that stands in the question is the user's own.
+ */
+function withoutCitations(text: string, question: string): string {
+  const isOwn = (link: string) => link.match(ADDRESS)?.some((address) => question.includes(address))
   return text
-    .replace(IN_BRACKETS, '')
-    .replace(IN_TEXT, (_, before: string | undefined, name: string) => (before ? before + name : ''))
+    .replace(IN_BRACKETS, (links) => (isOwn(links) ? links : ''))
+    .replace(IN_TEXT, (link, before: string, name: string) => {
+      if (isOwn(link)) return link
+      return before.trim() || question.includes(name) ? before + name : ''
+    })
 }
 
 /** The JSON inside a reply that may talk around it. A reply without any comes back as its text. */

@@ -154,6 +154,24 @@ test('a web search sends no format, and its answer is cleaned all the same, also
   })
 })
 
+test('what a model cites without a search goes too, and links of the user’s own stay', async () => {
+  const cases = [
+    ['Bread rises ([breadmag.com](https://breadmag.com)).', 'Bread rises.'],
+    ['Order at [breadmag.com](https://breadmag.com/order).', 'Order at breadmag.com.'],
+    ['Zamów na [breadmag.com](https://breadmag.com/order).', 'Zamów na breadmag.com.'],
+    ['Fresh: [rye.pl](https://rye.pl/order)', 'Fresh: rye.pl'],
+    ['Our list ([rye](https://rye.pl/menu)), [rye.pl](https://rye.pl/menu)', null],
+  ] as const
+  for (const [said, kept] of cases) {
+    openRouter.answerOnce(CHAT, reply(said))
+    const user = 'We are rye.pl, with [a menu](https://rye.pl/menu)'
+    assert.equal(
+      (await runChatCompletion({ apiKey: STAND_IN_KEY, modelId: HAIKU, user })).content,
+      kept ?? said,
+    )
+  }
+})
+
 test('a tier is tried model by model, with a fast one as last resort', () => {
   const plan = (options: Partial<BrandTextOptions>) =>
     planAttempts({ user: '', ...options }).map(({ modelId, web }) => (web ? `${modelId} web` : modelId))
