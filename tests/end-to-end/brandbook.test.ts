@@ -16,6 +16,7 @@ import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
+const IMAGES_ROUTE = 'POST /api/v1/images'
 const PICTURES = 7
 const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
@@ -184,6 +185,57 @@ test('a page that is refined after its brand was left comes into the book that i
   finish()
   await sheet('about').getByText('Bigger').waitFor()
   await until(async () => isDeepStrictEqual(await looks(), [1, 3]))
+})
+
+test('the words for a new picture wait in their place until it is there, wherever their user is', async () => {
+  const place = sheet('contents')
+  const box = page.getByRole('dialog', { name: 'Generate a new image' }).getByRole('textbox')
+  const openBox = async () => {
+    await place.hover()
+    await place.getByRole('button', { name: 'Generate a new image' }).click()
+    await box.waitFor()
+  }
+  const leave = () => page.evaluate(() => (location.hash = '#/library'))
+  const comeBack = async () => {
+    await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
+    await page.getByRole('button', { name: 'Open', exact: true }).click()
+  }
+  const orderAndLeave = async () => {
+    const finish = services.openRouter.hold(IMAGES_ROUTE)
+    await page.getByRole('button', { name: 'Submit' }).click()
+    await place.getByText('Generating').waitFor()
+    await leave()
+    return finish
+  }
+
+  await openBox()
+  await box.fill('A bowl in the snow')
+  await page.keyboard.press('Escape')
+  await box.waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await drawer.waitFor({ state: 'detached' })
+  await leave()
+  await comeBack()
+  await openBox()
+  assert.equal(await box.inputValue(), 'A bowl in the snow')
+
+  const fail = await orderAndLeave()
+  services.openRouter.setBadDay('noCredit')
+  fail()
+  await page.getByText('Kiln').first().waitFor()
+  services.openRouter.setBadDay(null)
+  await comeBack()
+  await openBox()
+  assert.equal(await box.inputValue(), 'A bowl in the snow')
+
+  const before = await place.locator('.bb-photo').getAttribute('src')
+  const finish = await orderAndLeave()
+  finish()
+  await comeBack()
+  await until(async () => (await place.locator('.bb-photo').getAttribute('src')) !== before)
+  await openBox()
+  assert.equal(await box.inputValue(), '')
+  await page.keyboard.press('Escape')
 })
 
 /** Texts that reach beyond their page or the block that was to hold them. */

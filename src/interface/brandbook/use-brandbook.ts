@@ -3,6 +3,7 @@ import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { bridge, optionalBridge } from '#interface/bridge.ts'
 import { translate } from '#interface/messages.ts'
+import { brandDraft, giveBack } from '#interface/prompt/prompt-draft.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import type { BrandbookCopy } from '#shared/brandbook/brandbook-copy.ts'
 import {
@@ -28,14 +29,20 @@ interface BrandbookSource {
   generate: (order: PromptSubmit) => Promise<string[]>
 }
 
+interface OpenBook {
+  showRefined: (pageId: string, html: string) => void
+  putFirst: (slotKey: string, id: string) => void
+}
+
 /** Pages that are being refined, by brand: the work goes on when its book is left. */
 const pagesInWork = reactive(new Map<string, Set<string>>())
-/** By brand, the book that is open: it takes over the pages that were ordered before. */
-const openBooks = new Map<string, (pageId: string, html: string) => void>()
+/** By brand, the book that is open: it takes over what was ordered before. */
+const openBooks = new Map<string, OpenBook>()
 
 /** A brand's book as the user has it before them: its texts, its choices and all that runs on it. */
 export function useBrandbook({ brand, images, patternShots, open, generate }: BrandbookSource) {
   const { notifyError } = useNotify()
+  const thisBook: OpenBook = { showRefined, putFirst }
   const view = ref<BrandbookDrawerView>('loading')
   const copy = shallowRef<BrandbookCopy | null>(null)
   const state = shallowRef<BrandbookState>(EMPTY_BRANDBOOK_STATE)
@@ -79,7 +86,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
       state.value = answer.state
       aiPages.value = answer.pages
       costs.value = { boost: answer.boostCostCents, pageEdit: answer.pageEditCostCents }
-      if (open() && !isGone) openBooks.set(id, showRefined)
+      if (open() && !isGone) openBooks.set(id, thisBook)
       isBoosting.value = !answer.copy && answer.boosting
       if (isBoosting.value) view.value = 'boosting'
       else view.value = answer.copy || answer.state.basicSeen ? 'book' : 'choose'
@@ -150,7 +157,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
   })
 
   function leave(): void {
-    if (openBooks.get(brand().id) === showRefined) openBooks.delete(brand().id)
+    if (openBooks.get(brand().id) === thisBook) openBooks.delete(brand().id)
     if (brandbookOpenFor.value === brand().id) brandbookOpenFor.value = null
   }
 
@@ -182,37 +189,41 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
   }
 
   async function redraw(slotKey: string, order: PromptSubmit): Promise<void> {
-    if (!order.modelId) return
-    const [id] = await generate({
-      ...order,
-      generations: 1,
-      referenceFileNames: [...order.referenceFileNames],
-    })
-    if (id) putFirst(slotKey, id)
+    const { id: brandId } = brand()
+    const { prompt, referenceFileNames, ownReferenceCount } = order
+    const [id] = await generate({ ...order, generations: 1, referenceFileNames: [...referenceFileNames] })
+    if (id) (await bookToday(brandId)).putFirst(slotKey, id)
+    else giveBack(brandDraft(brandId, slotKey), prompt, referenceFileNames.slice(0, ownReferenceCount))
   }
 
-  // What could not be drawn leaves its place to the picture before.
+  // What could not be drawn, also while nobody looked, leaves its place to the picture before, and its words wait there.
   watch(
-    () => (view.value === 'book' ? plan.value.pending : []),
-    (pending, before) => {
-      const failed = before.filter((slot) => {
-        const [id] = state.value.images[slot] ?? []
-        return (
-          !pending.includes(slot) && images().some((image) => image.id === id && image.status === 'failed')
-        )
-      })
+    () => (view.value === 'book' ? failedPictures(state.value, images()) : []),
+    (failed) => {
       if (failed.length === 0) return
       notifyError(translate('brands.brandbook.imageFailed'))
-      const left = Object.entries(state.value.images).map(
-        ([slot, ids]) => [slot, failed.includes(slot) ? ids.slice(1) : ids] as const,
-      )
-      save({ images: Object.fromEntries(left.filter(([, ids]) => ids.length > 0)) })
+      const left = { ...state.value.images }
+      for (const { slot, image } of failed) {
+        const { prompt, referenceFileNames = [], useLogo } = image
+        giveBack(brandDraft(brand().id, slot), prompt, referenceFileNames.slice(useLogo ? 1 : 0))
+        left[slot] = left[slot]?.slice(1) ?? []
+      }
+      save({ images: Object.fromEntries(Object.entries(left).filter(([, ids]) => ids.length > 0)) })
     },
   )
 
   function showRefined(pageId: string, html: string): void {
     aiPages.value = { ...aiPages.value, [pageId]: html }
     save({ variants: { ...state.value.variants, [pageId]: 3 } })
+  }
+
+  /** The one that what was ordered here belongs to by now. */
+  async function bookToday(brandId: string): Promise<OpenBook> {
+    const opened = openBooks.get(brandId)
+    if (opened) return opened
+    // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.
+    if (isGone) await load()
+    return thisBook
   }
 
   async function editPage(pageId: string, instruction: string, html: string): Promise<void> {
@@ -223,11 +234,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
       const answer = await bridge.editBrandbookPage({ brandId, pageId, html, instruction })
       if (!answer.ok) return notifyError(answer)
       pageWishes.keep(pageWishId(brandId, pageId), '')
-      const show = openBooks.get(brandId)
-      if (show) return show(pageId, answer.html)
-      // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.
-      if (isGone) await load()
-      showRefined(pageId, answer.html)
+      ;(await bookToday(brandId)).showRefined(pageId, answer.html)
     } catch (error) {
       notifyError(error)
     } finally {
@@ -254,6 +261,14 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     pick: (slotKey: string, fileName: string) => putFirst(slotKey, brandbookFileRef(fileName)),
     editPage,
   }
+}
+
+/** Of what the user has ordered. */
+function failedPictures({ images: ordered }: BrandbookState, images: readonly MoodImage[]) {
+  return Object.entries(ordered).flatMap(([slot, [id]]) => {
+    const image = images.find((known) => known.id === id && known.status === 'failed')
+    return image ? [{ slot, image }] : []
+  })
 }
 
 export type Brandbook = ReturnType<typeof useBrandbook>

@@ -23,6 +23,8 @@ export interface PromptBoxPlace {
   lockedBrand: Brand | null
   /** For one image only. */
   single: boolean
+  /** Where in the brand's book the image will stand. */
+  bookPlace?: string | undefined
 }
 
 export type PromptBox = ReturnType<typeof usePromptBox>
@@ -173,7 +175,6 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   }
 }
 
-/** Boxes for one image stand in many places, each with words of its own. */
-function draftBeside({ lockedBrand, single }: Readonly<PromptBoxPlace>): PromptDraft {
-  return lockedBrand && !single ? brandDraft(lockedBrand.id) : createPromptDraft()
+function draftBeside({ lockedBrand, bookPlace }: Readonly<PromptBoxPlace>): PromptDraft {
+  return lockedBrand ? brandDraft(lockedBrand.id, bookPlace) : createPromptDraft()
 }
