@@ -1,7 +1,7 @@
 import type { SQLOutputValue } from 'node:sqlite'
 import { statement } from '#main/core/database/database.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
-import { parseRecordOrNull } from '#shared/records.ts'
+import { isRecord, parseRecordOrNull } from '#shared/records.ts'
 import { failedPicture } from './brand-board.ts'
 import { type BrandColumns, parseMoodImages, writeBrandRow } from './brand-columns.ts'
 
@@ -34,7 +34,11 @@ export function putIdentityAside(id: string): void {
 
 /** Before a new board is drawn: the old one is kept until that has a picture. */
 export function putBoardAside(id: string): void {
-  putAside(id, statement('SELECT mood_images, image_prompts FROM brands WHERE id = ?').get(id))
+  putAside(id, readBoard(id))
+}
+
+function readBoard(id: string): Record<string, SQLOutputValue> | undefined {
+  return statement('SELECT mood_images, image_prompts FROM brands WHERE id = ?').get(id)
 }
 
 /** The new board has a picture. */
@@ -42,15 +46,27 @@ export function forgetOldBoard(id: string): void {
   if ('mood_images' in readAside(id)) writeBrandRow(id, { before_build: null })
 }
 
-/** No picture of the new board came. Everything else that the build has replaced goes on waiting. */
+/**
+ * No picture of the new board came. Its plan waits for a retry, and everything else that the build has replaced goes
+ * on waiting.
+ */
 export function giveBackBoard(id: string): boolean {
   const { mood_images: board, image_prompts: prompts = null, ...rest } = readAside(id)
   if (board === undefined) return false
   writeBrandRow(id, {
     mood_images: JSON.stringify(parseMoodImages(board).map(settledPicture)),
     image_prompts: prompts,
-    before_build: JSON.stringify(rest),
+    before_build: JSON.stringify({ ...rest, plannedBoard: readBoard(id) }),
   })
+  return true
+}
+
+/** The new board takes the place of the old one once more. False when none was planned. */
+export function takeUpPlannedBoard(id: string): boolean {
+  const { plannedBoard } = readBeforeBuild(id)
+  if (!isRecord(plannedBoard)) return false
+  putBoardAside(id)
+  writeBrandRow(id, plannedBoard as BrandColumns)
   return true
 }
 
@@ -74,7 +90,13 @@ function putAside(id: string, replaced: Record<string, SQLOutputValue> | undefin
   writeBrandRow(id, { before_build: JSON.stringify({ ...replaced, ...readAside(id) }) })
 }
 
+/** The columns that wait. A plan waits with them only until something else is put aside. */
 function readAside(id: string): BrandColumns {
+  const { plannedBoard: _, ...columns } = readBeforeBuild(id)
+  return columns as BrandColumns
+}
+
+function readBeforeBuild(id: string): Record<string, unknown> {
   const row = statement('SELECT before_build FROM brands WHERE id = ?').get(id)
-  return (parseRecordOrNull(row?.['before_build']) ?? {}) as BrandColumns
+  return parseRecordOrNull(row?.['before_build']) ?? {}
 }

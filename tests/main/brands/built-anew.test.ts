@@ -186,7 +186,9 @@ test('a finished brand keeps its board until the new one has a picture, and is b
   assertIsBack(before, { preferredColors: current(id).preferredColors })
 
   await buildWithoutPictures(id)
+  const asked = openRouter.requestsTo(CHAT_ROUTE).length
   await actAndWait(bridge.retryBrandGeneration(id), id)
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, asked + 1, 'only the style: the plan is paid for')
   const built = current(id)
   assert.deepEqual([built.status, built.buildState?.stage], ['done', 'complete'])
   assert.ok(!built.moodImages?.some((image) => image.id === 'old'))
@@ -208,7 +210,7 @@ test('a finished brand has its old board again when an exit came before the firs
 
   await actAndWait(bridge.retryBrandGeneration(id), id)
   const built = current(id)
-  assert.deepEqual([built.status, built.moodImages?.length], ['done', 12])
+  assert.deepEqual([built.status, built.moodImages?.map((image) => image.id)], ['done', ['new']])
 })
 
 test('a picture that was being redone when its board was replaced gets onto no new board, and stays on the old one', async () => {

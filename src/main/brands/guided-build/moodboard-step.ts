@@ -1,19 +1,23 @@
 import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
-import { giveBackBoard } from '../before-build.ts'
+import { giveBackBoard, takeUpPlannedBoard } from '../before-build.ts'
+import { orderFailure } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
-import { getBrand } from '../brand-store.ts'
+import { getBrand, requireBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
+import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireApiKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
-import { runPanelJobs } from '../generation/image-panel.ts'
+import { boardPicture, runPanelJobs } from '../generation/image-panel.ts'
 import { withBuildStage } from './build-state.ts'
 import { guidedState, runBuildStep } from './build-step.ts'
 
-/** Plans the board, writes its pictures and draws them: the last step. */
+/** Plans the board, writes its pictures and draws them: the last step. What is planned already is only drawn. */
 export function runGuidedMoodboard(id: string): Promise<void> {
+  if (inTransaction(() => takeUpPlan(id))) return redrawFailedImages(id)
   return runBuildStep(id, {
     fallbackError: 'Could not generate the moodboard.',
     run: async ({ brand }) => {
@@ -39,6 +43,31 @@ export function runGuidedMoodboard(id: string): Promise<void> {
   })
 }
 
+function takeUpPlan(id: string): boolean {
+  const state = guidedState(getBrand(id))
+  if (!state || !takeUpPlannedBoard(id)) return false
+  setBrandBuildState(id, { ...state, moodboardPlanned: true })
+  return true
+}
+
+/** Of a board that is planned, only what is missing. */
+export function redrawFailedImages(id: string): Promise<void> {
+  return runBuildStep(id, {
+    fallbackError: 'Brand retry failed.',
+    run: async () => {
+      // What the start is bringing back was paid for already.
+      await earlierPicturesFinished(boardPicture)
+      const brand = requireBrand(id)
+      const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
+      if (failed.length > 0) {
+        requireApiKey()
+        await redoMoodImages(brand, failed)
+      }
+      settleBuild(id, orderFailure(id, failed))
+    },
+  })
+}
+
 /**
  * The build ends as its board did, together: no exit in between shall leave a finished brand with a build at work.
  * `error` says why nothing came of a retry.
@@ -51,7 +80,7 @@ export function settleBuild(id: string, error: string | null = null): void {
     if (!brand || !state) return
     if (brand.status !== 'error') return setBrandBuildState(id, withBuildStage(state, 'complete'))
     const failed = withBuildStage(state, 'error', brand.generationError)
-    // A finished brand that was built anew keeps its old board, and a retry plans another one.
+    // A finished brand that was built anew keeps its old board until a retry has a picture for the new one.
     setBrandBuildState(id, giveBackBoard(id) ? { ...failed, moodboardPlanned: false } : failed)
   })
 }

@@ -1,19 +1,13 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
-import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { planRetry } from '#shared/brands/brand-retry.ts'
 import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
-import { orderFailure } from '../brand-board.ts'
-import { getBrand, requireBrand } from '../brand-store.ts'
-import { redoMoodImages } from '../generation/board-redo.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { getBrand } from '../brand-store.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
-import { boardPicture } from '../generation/image-panel.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState } from './build-state.ts'
-import { runBuildStep } from './build-step.ts'
 import { BUILD_STEP_WORK, launchBuildStep } from './launch-step.ts'
-import { settleBuild } from './moodboard-step.ts'
+import { redrawFailedImages } from './moodboard-step.ts'
 
 /** Makes again what failed: a step of the build, or only the pictures of the board that are missing. */
 export function retryBrandGeneration(id: string): Brand | null {
@@ -39,21 +33,4 @@ async function withFreshModels(work: () => Promise<void>): Promise<void> {
   // The known ones will do. A refresh that failed a moment ago, without network, isn't even tried again yet.
   await refreshAfterError().catch(() => {})
   await work()
-}
-
-function redrawFailedImages(id: string): Promise<void> {
-  return runBuildStep(id, {
-    fallbackError: 'Brand retry failed.',
-    run: async () => {
-      // What the start is bringing back was paid for already.
-      await earlierPicturesFinished(boardPicture)
-      const brand = requireBrand(id)
-      const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
-      if (failed.length > 0) {
-        requireApiKey()
-        await redoMoodImages(brand, failed)
-      }
-      settleBuild(id, orderFailure(id, failed))
-    },
-  })
 }
