@@ -18,12 +18,29 @@ export function setOpener(given: Opener): void {
   opener = given
 }
 
+/** No system waits longer for the second press of a double click. */
+const DOUBLE_CLICK_MS = 1000
+let last: { open: Opener['open']; target: string; at: number; opening: Promise<void> } | undefined
+
+/** A double click on a link or on "Open folder" means one page, one folder. */
+async function once(open: Opener['open'], target: string): Promise<void> {
+  const at = performance.now()
+  const isSame = last?.open === open && last.target === target && at - last.at < DOUBLE_CLICK_MS
+  if (!last || !isSame) last = { open, target, at, opening: open(target) }
+  try {
+    await last.opening
+  } catch (error) {
+    last = undefined
+    throw error
+  }
+}
+
 /** Opens a web page in the user's own browser. Anything but an https address is refused. */
 export async function openExternal(url: string): Promise<void> {
   if (!URL.canParse(url) || new URL(url).protocol !== 'https:') {
     throw new Error('Only https links can be opened.')
   }
-  await opener.open(new URL(url).href)
+  await once(opener.open, new URL(url).href)
 }
 
 /**
@@ -31,17 +48,17 @@ export async function openExternal(url: string): Promise<void> {
  * Never hand it one that a page, a service or an assistant has sent.
  */
 export async function openOwnAddress(url: string): Promise<void> {
-  await opener.open(new URL(url).href)
+  await once(opener.open, new URL(url).href)
 }
 
 /** Opens a file in its program, or a folder in the file manager. Fails with the system's own words. */
 export async function openPath(path: string): Promise<void> {
-  await opener.open(path)
+  await once(opener.open, path)
 }
 
 /** Shows a file in the file manager, selected. */
 export async function showInFolder(path: string): Promise<void> {
-  await opener.reveal(path)
+  await once(opener.reveal, path)
 }
 
 /** The user's folder for downloads, where exports are offered first. */

@@ -60,7 +60,7 @@ test('the balance belongs to the key: without one it is gone, with a new one it 
 
 test('links lead to the system browser, and an empty new folder takes the library', async () => {
   await openTab('models')
-  await page.getByRole('button', { name: 'Top up account' }).click()
+  await page.getByRole('button', { name: 'Top up account' }).dblclick()
   await openTab('general')
   const folder = mkdtempSync(join(dataFolder, 'library-'))
   studio.answerDialogs(folder)
@@ -70,7 +70,7 @@ test('links lead to the system browser, and an empty new folder takes the librar
   await page.getByRole('button', { name: 'Done' }).click()
   const info = await page.evaluate(() => window.appBridge.getMediaFolderInfo())
   assert.equal(info.ok && info.info.currentPath, folder)
-  assert.ok(JSON.stringify(studio.openings()).includes('https://openrouter.ai/settings/credits'))
+  assert.deepEqual(studio.openings(), [{ open: 'https://openrouter.ai/settings/credits' }])
 })
 
 test('language and theme are chosen once, and every tab is readable and named in both', async () => {
