@@ -136,9 +136,9 @@ test('a card that is larger than the picture before it covers nothing, and neith
   await nodes('function').getByText('Pick a character').waitFor()
   for (const keys of ['Control+a', 'Control+c', 'Control+v', 'Control+v']) await page.keyboard.press(keys)
   await page.getByRole('button', { name: 'Fit to the window' }).click()
-  await nodes('function').nth(2).waitFor()
+  // Only what is in sight is drawn.
+  await until(async () => (await page.locator('.vue-flow__node').count()) === 9)
   await until(async () => (await page.evaluate(nodesOverOthers)).length === 0)
-  assert.equal(await page.locator('.vue-flow__node').count(), 9)
 })
 
 test('what is opened in a card may lie over the next one, but only until its user goes on elsewhere', async () => {

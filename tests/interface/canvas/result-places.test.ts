@@ -57,6 +57,15 @@ test('results keep to the columns above a card in their way, so that no line pas
   )
 })
 
+test('a copy that has to make way for results hides no line to them', () => {
+  const outputs = results(12, '1:1').map((place) => nodeOf('output', place, { promptNodeId: 'prompt' }))
+  const copy = nodeOf('image', { x: 580, y: 400 }, {}, { width: 288, height: 330 })
+  const { x, y } = findFreeSpot(graphOf([prompt, ...outputs]), [copy])
+  const [left, top] = [copy.position.x + x, copy.position.y + y]
+  // They run down in the gap between the prompt and its first column, to the last row.
+  assert(left >= 580 || left + 288 <= 484 || top >= 1310 + 165 || top + 330 <= 50, `${left} ${top}`)
+})
+
 test('results of a node that has another one right beside it stay near', () => {
   const neighbour = nodeOf('function', { x: 520, y: 50 }, {}, { width: 384, height: 272 })
   const wanted = resultPlace(graphOf([prompt, neighbour]), 'prompt', '1:1')

@@ -23,7 +23,9 @@ const AIR = 24
 export function findFreeSpot(graph: Pick<CanvasGraph, 'nodes'>, group: readonly CanvasNode[]): Position {
   if (!coversOthers(graph, group)) return { x: 0, y: 0 }
   const isResult = group.some(({ type }) => type === 'output')
-  const blocked = blockedShifts(graph, group, AIR, isResult ? boxOf : boxWithResults)
+  const blocked = isResult
+    ? blockedShifts(graph, group, AIR)
+    : blockedShifts(graph, group, AIR, boxWithResults, waysToResults(graph.nodes))
   let last = blocked[0]
   const isFree = ([x, y]: readonly [number, number]) => {
     // What was in the way a step before mostly still is.
@@ -59,6 +61,26 @@ function boxWithResults(node: CanvasNode): Box {
   return { ...box, width: FIRST_COLUMN_X + COLUMN_WIDTH + width, height: Math.max(box.height, height) }
 }
 
+/** Nor does it hide the lines to results, which run down beside their columns. */
+function waysToResults(nodes: readonly CanvasNode[]): Box[] {
+  const places = new Map(nodes.map(({ id, position }) => [id, position]))
+  return nodes.flatMap((node) => {
+    const source = node.type === 'output' ? places.get(node.data.promptNodeId) : undefined
+    const { x, y } = node.position
+    if (!source || x < source.x + FIRST_COLUMN_X) return []
+    const isFirstColumn = x < source.x + FIRST_COLUMN_X + COLUMN_WIDTH
+    const width =
+      (isFirstColumn ? FIRST_COLUMN_X : COLUMN_WIDTH) - DRAWN_SIZES[isFirstColumn ? 'prompt' : 'output'].width
+    const top = Math.min(source.y, y)
+    return {
+      x: x - width,
+      y: top,
+      width,
+      height: Math.max(source.y, y) + DRAWN_SIZES.output.height / 2 - top,
+    }
+  })
+}
+
 export function isApart(one: Box, other: Box): boolean {
   const isBeside = one.x + one.width <= other.x || other.x + other.width <= one.x
   return isBeside || one.y + one.height <= other.y || other.y + other.height <= one.y
@@ -82,17 +104,25 @@ function blockedShifts(
   group: readonly CanvasNode[],
   air: number,
   roomOf = boxOf,
+  ways: readonly Box[] = [],
 ): Shifts[] {
   const own = new Set(group.map(({ id }) => id))
   const taken = nodes.filter(({ id }) => !own.has(id)).map(roomOf)
-  return group.map(boxOf).flatMap((box) =>
-    taken.map((other) => ({
-      left: other.x - box.x - box.width - air,
-      right: other.x + other.width - box.x + air,
-      top: other.y - box.y - box.height - air,
-      bottom: other.y + other.height - box.y + air,
-    })),
-  )
+  return group
+    .map(boxOf)
+    .flatMap((box) => [
+      ...taken.map((other) => blockedBy(other, box, air)),
+      ...ways.map((way) => blockedBy(way, box, 0)),
+    ])
+}
+
+function blockedBy(other: Box, box: Box, air: number): Shifts {
+  return {
+    left: other.x - box.x - box.width - air,
+    right: other.x + other.width - box.x + air,
+    top: other.y - box.y - box.height - air,
+    bottom: other.y + other.height - box.y + air,
+  }
 }
 
 function isInside({ left, right, top, bottom }: Shifts, x: number, y: number): boolean {
