@@ -124,8 +124,8 @@ export const kitTheme = {
   contextMenu: { slots: { content: `z-(--layer-menu) ${FLOATING}` } },
   tooltip: {
     slots: {
-      // The kit's own takes the clicks that are meant for what it covers.
-      content: `pointer-events-none z-(--layer-tooltip) h-auto max-w-xs py-1 text-center ${FLOATING}`,
+      // The kit's own takes the clicks that are meant for what it covers, and stays a little after the pointer has left.
+      content: `pointer-events-none data-[state=closed]:animate-none z-(--layer-tooltip) h-auto max-w-xs py-1 text-center ${FLOATING}`,
       text: 'overflow-visible whitespace-normal break-words',
     },
   },

@@ -47,6 +47,19 @@ test('a tooltip lets clicks through to what it covers', async () => {
   )
 })
 
+test('a tooltip leaves the buttons around its own in sight', async () => {
+  await page.evaluate(() => (location.hash = '#/'))
+  const prompt = page.getByRole('main')
+  await prompt.getByRole('link', { name: 'No brands yet' }).hover()
+  const tooltip = page.getByRole('tooltip', { name: 'No brands yet' }).locator('..')
+  const above = prompt.getByRole('link', { name: 'No styles yet' })
+  await until(async () => {
+    const [shown, button] = [await tooltip.boundingBox(), await above.boundingBox()]
+    return shown !== null && button !== null && shown.y > button.y + button.height
+  })
+  await page.evaluate(() => (location.hash = '#/library'))
+})
+
 test('a double click counts once where something else has come up under it', async () => {
   await row('gen-8.jpg').dblclick()
   await details.getByText('number 8').first().waitFor()

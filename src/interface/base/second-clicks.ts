@@ -1,7 +1,8 @@
 /** More than any system allows between the two presses of a double click. */
 const MAX_PAUSE_MS = 1000
 const MAX_DISTANCE_PX = 16
-const CONTROL = [
+/** Whatever can be pressed. */
+export const CONTROL = [
   'a, button, input, select, textarea, label, summary, [contenteditable]',
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'slider', 'combobox'].map(roleIs),
   ...['menuitem', 'menuitemcheckbox', 'menuitemradio'].map(roleIs),

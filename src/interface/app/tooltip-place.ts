@@ -1,0 +1,81 @@
+import { useEventListener } from '@vueuse/core'
+import { nextTick, reactive, shallowRef } from 'vue'
+import { CONTROL } from '#interface/base/second-clicks.ts'
+
+/** What is pressed next usually lies below. */
+const SIDES = ['top', 'bottom', 'right', 'left'] as const
+type Side = (typeof SIDES)[number]
+
+/** So close that in a list the icons of the next row can still be seen. */
+const GAP = 4
+/** On no system does a tooltip reach into the band with the window's own buttons. */
+const WINDOW_EDGES = { top: 40, left: 8, right: 8, bottom: 4 }
+/** Finds the smallest buttons. */
+const STEP = 12
+/** Of a button nobody knows any more what it does; of a long text only a few lines are hidden. */
+const BUTTON_WEIGHT = 3
+
+interface Place {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/**
+ * Where tooltips stand: on the side of their control where they cover least of what can be pressed. The kit tells of a
+ * tooltip before anybody sees it, so none is seen moving.
+ */
+export function useTooltipPlace() {
+  const side = shallowRef<Side>('top')
+  useEventListener(document, 'tooltip.open', async () => {
+    await nextTick()
+    const text = [...document.querySelectorAll('[role="tooltip"]')].at(-1)
+    const tooltip = text?.parentElement
+    const control = text && document.querySelector(`[aria-describedby="${text.id}"]`)
+    if (tooltip && control) side.value = freestSide(control, tooltip)
+  })
+  return reactive({ side, sideOffset: GAP, collisionPadding: WINDOW_EDGES })
+}
+
+function freestSide(control: Element, { offsetWidth: width, offsetHeight: height }: HTMLElement): Side {
+  const { left, right, top, bottom } = control.getBoundingClientRect()
+  const x = within((left + right - width) / 2, WINDOW_EDGES.left, innerWidth - WINDOW_EDGES.right - width)
+  const y = within((top + bottom - height) / 2, WINDOW_EDGES.top, innerHeight - WINDOW_EDGES.bottom - height)
+  const places: Record<Side, Place> = {
+    top: { x, y: top - GAP - height, width, height },
+    bottom: { x, y: bottom + GAP, width, height },
+    right: { x: right + GAP, y, width, height },
+    left: { x: left - GAP - width, y, width, height },
+  }
+  let freest: Side = 'top'
+  let least = Infinity
+  for (const side of SIDES) {
+    if (least === 0) break
+    const covered = hasRoom(places[side]) ? countCovered(places[side], control) : Infinity
+    if (covered < least) [freest, least] = [side, covered]
+  }
+  return freest
+}
+
+function hasRoom({ x, y, width, height }: Place): boolean {
+  const isBeside = x >= WINDOW_EDGES.left && x + width <= innerWidth - WINDOW_EDGES.right
+  return isBeside && y >= WINDOW_EDGES.top && y + height <= innerHeight - WINDOW_EDGES.bottom
+}
+
+/** How much of other controls that can be used lies below it. */
+function countCovered({ x, y, width, height }: Place, own: Element): number {
+  let count = 0
+  for (let down = STEP / 2; down < height; down += STEP) {
+    for (let along = STEP / 2; along < width; along += STEP) {
+      const control = document.elementFromPoint(x + along, y + down)?.closest(CONTROL)
+      if (!control || control.contains(own) || control.matches(':disabled, [aria-disabled="true"]')) continue
+      count += control.matches('textarea') ? 1 : BUTTON_WEIGHT
+    }
+  }
+  return count
+}
+
+function within(value: number, least: number, most: number): number {
+  return Math.max(least, Math.min(value, most))
+}
