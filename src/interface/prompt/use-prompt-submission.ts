@@ -49,8 +49,9 @@ export function usePromptSubmission(
   )
   /** Why nothing can be generated at all. */
   const obstacle = computed(() => {
-    const { kind } = credits.value
-    return kind === 'disconnected' || kind === 'paused' ? kind : null
+    const state = credits.value
+    if (state.kind === 'disconnected') return state.isLocked ? 'keyLocked' : 'disconnected'
+    return state.kind === 'paused' ? 'paused' : null
   })
   const canSubmit = computed(
     () =>
