@@ -10,7 +10,8 @@ const REFERENCES_CENTS = 5
 
 /**
  * What one picture costs, by the resolution that is asked for; without one, by the model's own. Null when the catalogue
- * names no price. Every button, question and limit goes by this, and so does the log.
+ * names no price. Every button, question and limit goes by this, and so does the log. The tags that the library gives a
+ * new picture are left out: they cost a fortieth of a cent, and prices are shown in whole ones.
  */
 export function picturePriceCents(model: PricedModel | null, resolution?: string | null): number | null {
   const price = model?.estimatedPriceCents ?? null
