@@ -180,8 +180,10 @@ test('a finished brand keeps its board until the new one has a picture, and is b
   const before = await finishedBrand()
   const { id } = before
   await buildWithoutPictures(id)
-  const { status, buildState, moodImages } = current(id)
+  const { status, buildState, moodImages, generationError } = current(id)
   assert.deepEqual([status, buildState?.stage, moodImages], ['error', 'error', before.moodImages])
+  assert.match(generationError ?? '', /credits/i, 'no picture on the board tells why')
+  assert.equal(buildState?.error, generationError)
   assert.ok((await bridge.stopBrandBuild(id)).ok)
   assertIsBack(before, { preferredColors: current(id).preferredColors })
 

@@ -4,6 +4,7 @@ import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { giveBackBoard, takeUpPlannedBoard } from '../before-build.ts'
 import { orderFailure } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { noteBrandError } from '../brand-status.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
 import { getBrand, requireBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
@@ -81,6 +82,10 @@ export function settleBuild(id: string, error: string | null = null): void {
     if (brand.status !== 'error') return setBrandBuildState(id, withBuildStage(state, 'complete'))
     const failed = withBuildStage(state, 'error', brand.generationError)
     // A finished brand that was built anew keeps its old board until a retry has a picture for the new one.
-    setBrandBuildState(id, giveBackBoard(id) ? { ...failed, moodboardPlanned: false } : failed)
+    if (!giveBackBoard(id)) return setBrandBuildState(id, failed)
+    // Only the pictures knew why, and they are out of sight now.
+    const reason = brand.moodImages?.find((image) => image.error)?.error ?? brand.generationError
+    setBrandBuildState(id, { ...failed, error: reason, moodboardPlanned: false })
+    if (reason) noteBrandError(id, reason)
   })
 }
