@@ -132,17 +132,24 @@ test('pictures of the library go by name, others are drawn, and lost ones are le
   )
 })
 
+/** The picture of a drawing, for Figma as a vector. */
+function asVector(size: string, shapes: string): string {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${shapes}</svg>`
+  return `<img data-figma-vector data-figma-name="Tile" src="data:image/svg+xml,${encodeURIComponent(svg)}">`
+}
+
 test('a drawing that is asked for as a vector becomes paths at its place', async () => {
-  const [drawing, ...others] = (await layersOf(`
-    <svg data-figma-vector data-figma-name="Tile" viewBox="10 10 50 50" width="100" height="100">
+  const shapes = `
       <clipPath id="all"><rect width="99" height="99"/></clipPath>
       <g clip-path="url(#all)" opacity="0.5" transform="translate(10 10) scale(2)">
         <path id="leaf" d="M0 0h10v10z" fill="#f00" fill-rule="evenodd"/>
         <path d="M0 20H10" fill="none" stroke="#00f" stroke-width="3" stroke-linecap="round"/>
         <path d="M0 0h1v1z" fill="none"/>
-      </g>
-    </svg>
-    <svg data-figma-vector width="10" height="10"><text>no path</text></svg>`)) as FigmaDomFrame[]
+      </g>`
+  const [drawing, ...others] = (await layersOf(
+    asVector('viewBox="10 10 50 50" width="100" height="100"', shapes) +
+      asVector('width="10" height="10"', '<text>no path</text>'),
+  )) as FigmaDomFrame[]
   assert.deepEqual(others, [])
   assert.deepEqual([drawing?.name, drawing?.clip], ['Tile', true])
   const [leaf, line, ...more] = (drawing?.children ?? []) as FigmaDomVector[]
@@ -159,7 +166,7 @@ test('a drawing that is asked for as a vector becomes paths at its place', async
 
 test('shapes of one colour become one layer where nothing lies between them, and too many a picture', async () => {
   const square = (x: number, color: string) => `<rect x="${x}" width="10" height="10" fill="${color}"/>`
-  const drawn = (shapes: string) => `<svg data-figma-vector width="100" height="10">${shapes}</svg>`
+  const drawn = (shapes: string) => asVector('width="100" height="10"', shapes)
   const covered = [square(0, 'red'), square(10, 'blue'), square(20, 'red'), square(15, 'red')].join('')
   const [drawing, dense] = await layersOf(drawn(covered) + drawn(square(0, 'red').repeat(12_001)))
   assert.deepEqual(
@@ -174,4 +181,6 @@ test('shapes of one colour become one layer where nothing lies between them, and
     ],
   )
   assert.equal(dense?.kind, 'image')
+  const vectors = await inPage(window, `document.querySelectorAll('[data-figma-vector]').length`)
+  assert.equal(vectors, 1, 'the page can tell which one goes as a picture')
 })

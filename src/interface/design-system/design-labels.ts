@@ -50,6 +50,7 @@ const ENGLISH = {
   symbol: 'Symbol',
   version: 'Version',
   tile: 'One tile, vector',
+  denseTile: 'One tile, image',
   uses: {
     packaging: 'Packaging',
     social: 'Social media',
@@ -111,6 +112,7 @@ const POLISH: DesignSystemLabels = {
   symbol: 'Symbol',
   version: 'Wersja',
   tile: 'Jeden kafel, wektor',
+  denseTile: 'Jeden kafel, obraz',
   uses: {
     packaging: 'Opakowania',
     social: 'Media społecznościowe',

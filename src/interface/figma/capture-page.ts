@@ -3,7 +3,7 @@ import { boxFrom, hasBorder, readBorder, readColor, readRadii, readShadows } fro
 import { type DrawnFace, drawnFace } from './drawn-face.ts'
 import { imageLayer } from './image-layers.ts'
 import { textLayers } from './text-layers.ts'
-import { vectorLayer } from './vector-layers.ts'
+import { readVectors, type Vectors } from './vector-layers.ts'
 
 /** Smaller pictures can't be seen. */
 const MIN_SIDE = 0.5
@@ -14,16 +14,20 @@ type Faces = ReadonlyMap<Element, DrawnFace | null>
 interface Frame {
   corner: DOMRect
   faces: Faces
+  vectors: Vectors
 }
 
 /** A page as it is drawn at this moment, in layers. It has to be shown in its own size. */
 export async function capturePage(page: HTMLElement): Promise<FigmaDomTree> {
   const faces = await facesIn(page)
+  const vectors = await readVectors(page)
   // From here on everything is measured in one go, so that nothing moves meanwhile. Only pictures are drawn afterwards.
   const corner = page.getBoundingClientRect()
   const style = getComputedStyle(page)
   const root = frameLayer(page, style, boxFrom(corner, corner))
-  return { root: { ...root, clip: true, children: await layersInside(page, style, { corner, faces }) } }
+  return {
+    root: { ...root, clip: true, children: await layersInside(page, style, { corner, faces, vectors }) },
+  }
 }
 
 async function facesIn(page: HTMLElement): Promise<Faces> {
@@ -57,10 +61,8 @@ async function elementLayers(element: Element, frame: Frame): Promise<FigmaDomNo
   if (style.display === 'none' || style.visibility === 'hidden' || Number(style.opacity) === 0) return []
   const bounds = element.getBoundingClientRect()
   const box = boxFrom(frame.corner, bounds)
-  if (element instanceof SVGSVGElement && element.dataset['figmaVector'] !== undefined) {
-    const vector = await vectorLayer(element, box)
-    if (vector !== 'tooDense') return found(vector)
-  }
+  const vector = frame.vectors.get(element)
+  if (vector !== undefined) return vector ? [{ ...vector, box }] : []
   if (element instanceof HTMLImageElement || element instanceof SVGSVGElement) {
     return Math.min(box.w, box.h) < MIN_SIDE ? [] : found(await imageLayer(element, style, box))
   }

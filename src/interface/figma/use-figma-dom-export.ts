@@ -15,10 +15,11 @@ export function useFigmaDomExport() {
     const saved = await run(async () => {
       const page = await show()
       if (page) await pageSettled(page)
+      const tree = page?.isConnected ? await capturePage(page) : null
       // Somebody who leaves the screen meanwhile takes the page along.
-      if (!page?.isConnected) return { ok: false, error: 'Canceled.', canceled: true }
+      if (!tree || !page?.isConnected) return { ok: false, error: 'Canceled.', canceled: true }
       const title = `${name.trim() || translate('designSystem.untitled')} Design system`
-      return bridge.figmaExportDom(await capturePage(page), title)
+      return bridge.figmaExportDom(tree, title)
     })
     if (!saved) return
     const { textsWithoutGlyphs: count, incomplete } = saved

@@ -28,29 +28,54 @@ const MAX_LAYERS = 500
 /** A page shows two patterns at most, and nothing else in paths. */
 const MAX_POINTS = MAX_VECTOR_POINTS / 2
 
-/** A drawing as paths that can be changed; null for one without any. `tooDense` for one that Figma can't take so. */
-export async function vectorLayer(
-  svg: SVGSVGElement,
-  box: FigmaDomFrame['box'],
-): Promise<FigmaDomFrame | null | 'tooDense'> {
-  if (svg.querySelectorAll('*').length > MAX_SHAPES) return 'tooDense'
-  const { x, y, width, height } = svg.viewBox.baseVal
-  const view = { x, y, scaleX: width > 0 ? box.w / width : 1, scaleY: height > 0 ? box.h / height : 1 }
-  const copy = svg.cloneNode(true) as SVGSVGElement
+/** The drawings on a page that Figma gets as paths; null for one without any. */
+export type Vectors = ReadonlyMap<Element, FigmaDomFrame | null>
+
+/**
+ * Reads them before the page is measured. One that is too dense loses its `data-figma-vector`, by which the page can
+ * say so, and goes as a picture.
+ */
+export async function readVectors(page: HTMLElement): Promise<Vectors> {
+  const vectors = new Map<Element, FigmaDomFrame | null>()
+  for (const image of page.querySelectorAll<HTMLImageElement>('img[data-figma-vector]')) {
+    // A dense one takes a moment. Between them people's clicks and keys get their turn.
+    await new Promise((resolve) => setTimeout(resolve))
+    const vector = await readVector(image)
+    if (vector === 'tooDense') delete image.dataset['figmaVector']
+    else vectors.set(image, vector)
+  }
+  return vectors
+}
+
+async function readVector(image: HTMLImageElement): Promise<FigmaDomFrame | null | 'tooDense'> {
+  const drawing = parseDrawing(image.src)
+  if (drawing.querySelectorAll('*').length > MAX_SHAPES) return 'tooDense'
+  const { width: w, height: h } = image.getBoundingClientRect()
+  const [x = 0, y = 0, width = w, height = h] = drawing.getAttribute('viewBox')?.split(' ').map(Number) ?? []
   // Without a size of its own the drawing keeps its units.
-  for (const name of ['viewBox', 'width', 'height']) copy.removeAttribute(name)
-  const markup = new XMLSerializer().serializeToString(copy)
+  for (const name of ['viewBox', 'width', 'height']) drawing.removeAttribute(name)
   const shapes = await withGeometry((scope) => {
-    const drawing = scope.project.importSVG(markup, { expandShapes: true, applyMatrix: false })
-    return shapesIn(scope, drawing, view, 1)
+    const item = scope.project.importSVG(drawing as SVGElement, { expandShapes: true, applyMatrix: false })
+    return shapesIn(scope, item, { x, y, scaleX: w / width, scaleY: h / height }, 1)
   })
   if (!shapes || shapes.length === 0) return null
   const subpaths = shapes.flatMap((shape) => shape.subpaths)
   const points = subpaths.reduce((sum, subpath) => sum + subpath.points.length, 0)
   const isTooLong = subpaths.some((subpath) => subpath.points.length > MAX_SUBPATH_POINTS)
   if (shapes.length > MAX_LAYERS || points > MAX_POINTS || isTooLong) return 'tooDense'
-  const name = svg.dataset['figmaName'] || 'Vector'
+  const name = image.dataset['figmaName'] || 'Vector'
+  const box = { x: 0, y: 0, w, h }
   return { kind: 'frame', name, box, opacity: 1, clip: true, children: shapes.map(shapeLayer) }
+}
+
+/**
+ * As XML that knows nothing of styles: of shapes that can have some, the geometry library asks the browser for twenty
+ * each, which takes longer than all else.
+ */
+function parseDrawing(address: string): Element {
+  const markup = decodeURIComponent(address.slice(address.indexOf(',') + 1))
+  const plain = markup.replace(' xmlns="http://www.w3.org/2000/svg"', ' fill="#000"')
+  return new DOMParser().parseFromString(plain, 'text/xml').documentElement
 }
 
 /** Measured from the drawing's corner. */
