@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addPlaceholders, boardTiles, dropArrived } from '#interface/brand-studio/board/board-tiles.ts'
+import { moodTileBlock } from '#interface/brand-studio/board/mood-tile-block.ts'
 import { fitPostIntoRows, moodColumnCount, moodTileSpan } from '#interface/brand-studio/board/mosaic.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 
@@ -45,4 +46,10 @@ test("the rows beside the brand's post end where it ends", () => {
   }
   assert.equal(fitPostIntoRows(0, 6, 500), null)
   assert.equal(fitPostIntoRows(1000, 6, 0), null)
+})
+
+test('a picture of the board that an empty account has refused says so', () => {
+  const error = 'google/gemini: This request requires more credits, or fewer max_tokens.'
+  const refused = moodTileBlock({ id: 'a', status: 'failed', error } as MoodImage, 'brand')
+  assert.equal(refused.generation?.errorCategory, 'no_credits')
 })

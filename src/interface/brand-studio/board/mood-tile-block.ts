@@ -1,5 +1,6 @@
 import type { FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { mediaThumbUrl } from '#interface/media/media-urls.ts'
+import { classifyOpenRouterError } from '#shared/account/openrouter-errors.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 
 /** A picture of the board as tiles and the image details show it. */
@@ -28,7 +29,7 @@ export function moodTileBlock(image: MoodImage, brandId: string): FeedBlock {
       userPrompt: null,
       orchestrationId: null,
       brandIds: [brandId],
-      errorCategory: null,
+      errorCategory: error ? classifyOpenRouterError({ message: error }) : null,
       promptBar: null,
     },
   }
