@@ -7,7 +7,7 @@ import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { trimmedText } from '#shared/records.ts'
 import { prependBrandMoodImages } from '../brand-board.ts'
-import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { keepEarlyEssence, moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { writePlannedBatch } from './board-batch.ts'
@@ -57,6 +57,7 @@ async function exploreMore(ordered: Brand, request: string | null): Promise<Mood
   const { creativePlatform, illustrationSystem, jobs, renderingStyleLayer } = batch
   const brand = await patientTransaction(() => {
     const directed = updateBrand(id, { creativePlatform, illustrationSystem })
+    keepEarlyEssence(id)
     prependBrandMoodImages(id, jobs)
     return directed
   })

@@ -3,7 +3,7 @@ import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { giveBackBoard, takeUpPlannedBoard } from '../before-build.ts'
 import { orderFailure } from '../brand-board.ts'
-import { moodboardBrandStyleLayer } from '../brand-essence.ts'
+import { keepEarlyEssence, moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { noteBrandError } from '../brand-status.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
 import { getBrand, requireBrand } from '../brand-store.ts'
@@ -30,14 +30,15 @@ export function runGuidedMoodboard(id: string): Promise<void> {
         request: null,
         styleLayer: await moodboardBrandStyleLayer(brand),
       })
-      await patientTransaction(() =>
+      await patientTransaction(() => {
         setBrandMoodboardResult(id, {
           moodImages: batch.jobs,
           imagePrompts: batch.directions.map(({ title, prompt }) => ({ title, prompt })),
           creativePlatform: batch.creativePlatform,
           illustrationSystem: batch.illustrationSystem,
-        }),
-      )
+        })
+        keepEarlyEssence(id)
+      })
       await runPanelJobs(brand, batch.jobs, batch.renderingStyleLayer)
       settleBuild(id)
     },

@@ -297,6 +297,7 @@ test('a retry draws only the pictures of the board that failed', async () => {
     drawn,
   )
   assert.equal(openRouter.requestsTo(IMAGES).length, 1)
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, 0, 'the text that goes with them is there')
   assert.ok(retried.every((image) => image.status === 'completed'))
   const nothing = 'There is no failed brand generation to retry.'
   assert.equal(await errorOf(bridge.retryBrandGeneration(id)), nothing)
