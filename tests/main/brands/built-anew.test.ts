@@ -190,7 +190,7 @@ test('a finished brand keeps its board until the new one has a picture, and is b
   await buildWithoutPictures(id)
   const asked = openRouter.requestsTo(CHAT_ROUTE).length
   await actAndWait(bridge.retryBrandGeneration(id), id)
-  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, asked + 1, 'only the style: the plan is paid for')
+  assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, asked, 'its texts are paid for')
   const built = current(id)
   assert.deepEqual([built.status, built.buildState?.stage], ['done', 'complete'])
   assert.ok(!built.moodImages?.some((image) => image.id === 'old'))
