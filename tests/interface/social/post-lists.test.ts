@@ -149,7 +149,8 @@ test('a small picture is named after all that shows in it', async () => {
   const layout = postLayout()
   const key = await socialThumbKey(layout, look)
   assert.match(key, /^[\da-f]{32}$/)
-  assert.equal(await socialThumbKey({ ...layout }, { ...look, brandName: 'Fern' }), key)
+  const alike = { ...look, brandName: 'Fern', pool: ['loaf.png', 'new.png'] }
+  assert.equal(await socialThumbKey({ ...layout }, alike), key)
   const changed = [
     await socialThumbKey(postLayout({ background: 'ink' }), look),
     await socialThumbKey(layout, { ...look, pool: ['crust.png'] }),

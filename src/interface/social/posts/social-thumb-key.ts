@@ -1,6 +1,7 @@
 import { textHash } from '#interface/base/text-hash.ts'
 import { logoSvgVersion } from '#interface/brands/use-recolored-logos.ts'
 import { logoVariantFiles } from '#shared/brands/brand-fields.ts'
+import { socialImageFileName, socialImageLayers, socialSlotFile } from '#shared/social/social-pictures.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import type { SocialPostLook } from '../social-post-look.ts'
 
@@ -21,7 +22,10 @@ export function socialThumbKey(template: SocialTemplate, look: SocialPostLook): 
     bodyFont,
     logo: logo ? `${logo}@${logoSvgVersion(logo)}` : null,
     logoVariants: logoVariantFiles(logoVariants).length > 0 ? logoVariants : undefined,
-    pool,
+    // Not the whole pool: each new picture of the brand would have all its posts drawn again.
+    pictures: socialImageLayers(template).map((layer) =>
+      socialImageFileName(layer, (slot) => socialSlotFile(pool, slot)),
+    ),
   }
   return textHash(JSON.stringify(shown))
 }
