@@ -1,3 +1,4 @@
+import { listTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { PaidCallError } from '#main/core/paid-call-error.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { type PaidCallRequest, runPaidCall, settleAnsweredCall } from '#main/spending/account/paid-call.ts'
@@ -15,11 +16,17 @@ export async function askLanguageModel<T>(
   read: (reply: string | null) => T,
 ): Promise<T> {
   let reply: string | null = null
-  const result = await runPaidCall(call, async (apiKey) => {
-    const completion = await runChatCompletion({ ...question, apiKey, modelId: call.modelId })
-    reply = completion.content
-    return completion.raw
-  })
+  const ask = (asked: PaidCallRequest) =>
+    runPaidCall(asked, async (apiKey) => {
+      const completion = await runChatCompletion({ ...question, apiKey, modelId: asked.modelId })
+      reply = completion.content
+      return completion.raw
+    })
+  let result = await ask(call)
+  for (const [index, modelId] of standIns(call.modelId).entries()) {
+    if (result.ok || result.errorCategory !== 'model_unavailable') break
+    result = await ask({ ...call, modelId, orderId: result.orderId, attempt: index + 2 })
+  }
   if (!result.ok) throw new PaidCallError(result)
   let answer: T
   try {
@@ -30,4 +37,10 @@ export async function askLanguageModel<T>(
   }
   settleAnsweredCall(result.logRowId, { ok: true })
   return answer
+}
+
+/** Nobody chooses the fast model: where it can't be reached, such as in the user's country, the next one answers. */
+function standIns(modelId: string): string[] {
+  const [first, ...others] = listTierModelIds('tier_fast')
+  return modelId === first ? others : []
 }

@@ -14,6 +14,7 @@ import {
   runBrandTextCompletion,
 } from '#main/spending/models/brand-text-completion.ts'
 import { decide, tobrinImageAsset } from '#main/spending/models/decisions.ts'
+import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { runChatCompletion } from '#main/spending/openrouter/chat-completion.ts'
 import { downloadImage, extractOpenRouterImageUrl } from '#main/spending/openrouter/image-answers.ts'
 import { callOpenRouterImageGeneration } from '#main/spending/openrouter/openrouter-images.ts'
@@ -261,6 +262,31 @@ test('the walk ends where another model would not help or the money may be spent
   await assert.rejects(runBrandTextCompletion({ user: 'Name it' }), /Generation is paused\./)
   setGenerationPaused(false)
   assert.equal(rows().length, 2)
+})
+
+test('where the fast model is out of reach the next one answers, and other models leave it at that', async () => {
+  const ask = (modelId: string) =>
+    askLanguageModel(
+      { kind: 'enrichment', modelId, source: 'ui', prompt: 'A cat' },
+      { user: 'A cat' },
+      String,
+    )
+  openRouter.answerOnce(CHAT, countryRefusal())
+  openRouter.answerOnce(CHAT, reply('Grey.'))
+  assert.equal(await ask(HAIKU), 'Grey.')
+  assert.deepEqual(
+    rows().map((row) => [row['model_id'], row['attempt'], row['status']]),
+    [
+      [HAIKU, 1, 'failed'],
+      [FLASH, 2, 'completed'],
+    ],
+  )
+  assert.equal(new Set(rows().map((row) => row['order_id'])).size, 1)
+  openRouter.answerOnce(CHAT, countryRefusal())
+  await assert.rejects(ask(SONNET), /Country, region/)
+  openRouter.answerOnce(CHAT, { status: 402, body: {} })
+  await assert.rejects(ask(HAIKU))
+  assert.equal(rows().length, 4)
 })
 
 const DECISION = {
