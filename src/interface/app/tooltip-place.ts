@@ -14,6 +14,8 @@ const WINDOW_EDGES = { top: 40, left: 8, right: 8, bottom: 4 }
 const STEP = 12
 /** Of a button nobody knows any more what it does; of a long text only a few lines are hidden. */
 const BUTTON_WEIGHT = 3
+/** Beside its control a text reaches far into what it has nothing to do with. */
+const BESIDE_WEIGHT = 2
 
 interface Place {
   x: number
@@ -52,7 +54,8 @@ function freestSide(control: Element, { offsetWidth: width, offsetHeight: height
   let least = Infinity
   for (const side of SIDES) {
     if (least === 0) break
-    const covered = hasRoom(places[side]) ? countCovered(places[side], control) : Infinity
+    const weight = side === 'left' || side === 'right' ? BESIDE_WEIGHT : 1
+    const covered = hasRoom(places[side]) ? weight * countCovered(places[side], control) : Infinity
     if (covered < least) [freest, least] = [side, covered]
   }
   return freest
