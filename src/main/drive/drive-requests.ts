@@ -1,5 +1,6 @@
 import { fetchWithTimeout, type TimedRequest } from '#main/core/fetch-with-timeout.ts'
 import { serviceOrigin } from '#main/core/origins.ts'
+import { failure } from '#shared/failures.ts'
 import { isRecord, parseRecordOrNull, textOrEmpty } from '#shared/records.ts'
 import { classifyThrown, DriveError } from './drive-error.ts'
 import { forceRefresh, getAccessToken } from './google-tokens.ts'
@@ -54,7 +55,7 @@ export async function readDriveAnswer(
     throw classifyThrown(error, signal)
   })
   const answer = parseRecordOrNull(text)
-  if (!answer) throw new Error(`Google Drive gave an unreadable answer (${response.status}).`)
+  if (!answer) throw failure('errors.unreadableAnswer', { label: 'Google Drive', status: response.status })
   return answer
 }
 
