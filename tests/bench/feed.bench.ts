@@ -2,7 +2,6 @@ import { prepareStudio } from '../end-to-end/support/prepared-studio.ts'
 import { report } from './limits.ts'
 
 const ROUNDS = 25
-const ALLOWED_MS = 80
 
 const { open, close } = await prepareStudio({ paceMs: 200 })
 const { page } = await open()
@@ -53,10 +52,5 @@ for (let round = 0; round < ROUNDS; round += 1) {
 }
 // The quieter rounds: the others tell more about what else the computer was doing.
 const usual = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 4)] ?? NaN
-const longerMs = usual(tiles) - usual(thumbnails)
-report(
-  `a finished image on the start page, later than its bare thumbnail, in units of ${ALLOWED_MS} ms`,
-  longerMs / ALLOWED_MS,
-  1,
-)
+report('a finished image on the start page against its bare thumbnail', usual(tiles) / usual(thumbnails), 2.5)
 await close()

@@ -15,7 +15,7 @@ import { MAX_CONCURRENT_GENERATIONS } from '#shared/account/spend-limits.ts'
 import { isRecord } from '#shared/records.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../support/spending.ts'
-import { ratioOfTimes, report } from './limits.ts'
+import { medianMs, ratioOfTimes, report } from './limits.ts'
 
 const REQUESTS = 13
 const IMAGES = 100
@@ -85,13 +85,27 @@ async function longestWait(work: () => Promise<unknown>): Promise<number> {
   return longest
 }
 
+const response = await fetch(`${origin}/api/v1/images`, { method: 'POST', body: '{}' })
+const answerBytes = new Uint8Array(await response.arrayBuffer())
+
+/** As many as can arrive in the same moment. */
+function readAnswers(): void {
+  for (let index = 0; index < MAX_CONCURRENT_GENERATIONS; index += 1) {
+    Buffer.from(JSON.parse(new TextDecoder().decode(answerBytes)).data[0].b64_json, 'base64')
+  }
+}
+
 const ratio = await ratioOfTimes(3, generateImages, fetchAndWrite)
 report('100 generated images against bare fetch, decoding and write', ratio, 2)
 await thumbnailsDone()
 const waits: number[] = []
 // The best round counts: in the others something else on the computer may have had its turn.
 for (let round = 0; round < 5; round += 1) waits.push(await longestWait(generateImages))
-report('longest wait of a page meanwhile, against 50 ms', Math.min(...waits) / 50, 1)
+report(
+  'longest wait of a page meanwhile, against reading the answers that can come together',
+  Math.min(...waits) / medianMs(readAnswers),
+  2.5,
+)
 await thumbnailsDone()
 server.kill()
 await studio.close()
