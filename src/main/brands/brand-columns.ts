@@ -13,7 +13,7 @@ const RECORD_COLUMNS = `id, name, status, generation_error, created_at, updated_
   sliders, archetype, archetype_scores, typography_style,
   imagery_style, illustration_level, imagery_note, illustration_system,
   logo_file_name, logo_svg_file_name, logo_variants, logo_idea, logo_summary,
-  colors, fonts, creative_platform, brand_summary, brand_context, description,
+  colors, fonts, creative_platform, brand_summary, brand_context, past_context, description,
   mood_images, image_prompts, board_plan, build_state, social_free_used,
   pattern_mode, pattern_selection, pattern_assessment, before_build IS NOT NULL AS is_built_anew`
 

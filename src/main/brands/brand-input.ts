@@ -26,7 +26,7 @@ import {
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_MODES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
 import { failureSentence } from '#shared/failures.ts'
-import { textOrEmpty, trimmedText } from '#shared/records.ts'
+import { parseRecordOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { type BrandColumns, type Row, toJson } from './brand-columns.ts'
 import { mapBrand } from './brand-record.ts'
 import { fontColumns, logoVariantColumns, preferredFontColumns } from './brand-writers.ts'
@@ -105,9 +105,7 @@ export function patchColumns(row: Row, patch: Unchecked<BrandPatch>, now: number
     ...(patch.preferredFonts !== undefined && preferredFontColumns(patch.preferredFonts)),
     ...(patch.fonts !== undefined &&
       fontColumns(patch.fonts, patch.preferredFonts === undefined && stored.preferredFonts !== null)),
-    ...(CONTEXT_SOURCES.some((column) => column in given && given[column] !== row[column]) && {
-      brand_context: null,
-    }),
+    ...contextColumns(row, given),
     ...(patch.colors !== undefined && reviewedPaletteColumns(stored, patch.colors, now)),
     updated_at: now,
   }
@@ -115,6 +113,19 @@ export function patchColumns(row: Row, patch: Unchecked<BrandPatch>, now: number
 
 /** The stored context was written from these. */
 const CONTEXT_SOURCES = ['company_description', 'industry', 'target_audience', 'age_range']
+
+/** It goes when they change and comes back with them, and so does all that was paid for with it, as the book's texts. */
+function contextColumns(row: Row, given: BrandColumns): BrandColumns {
+  const sourcesIn = (columns: BrandColumns) => JSON.stringify(CONTEXT_SOURCES.map((name) => columns[name]))
+  const [before, now] = [sourcesIn(row), sourcesIn({ ...row, ...given })]
+  if (now === before) return {}
+  const { brand_context: context } = row
+  const past = parseRecordOrNull(row['past_context'])
+  return {
+    brand_context: past?.['sources'] === now ? trimmedText(past['context']) : null,
+    ...(context && { past_context: JSON.stringify({ sources: before, context }) }),
+  }
+}
 
 /** A new logo leaves nothing of the old one behind, unless it comes with the patch. Versions go with their logo. */
 function logoColumns(stored: Brand, patch: Unchecked<BrandPatch>, given: BrandColumns): BrandColumns {

@@ -91,6 +91,7 @@ const LATER_COLUMNS = {
   inspiration: 'TEXT',
   past_logos: 'TEXT',
   before_build: 'TEXT',
+  past_context: 'TEXT',
 }
 
 function createPatternTable(): void {

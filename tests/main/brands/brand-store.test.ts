@@ -62,6 +62,12 @@ test('what follows from a changed field is worked out again, and only that', () 
   writeColumn(id, 'brand_context', 'We bake.')
   assert.equal(updateBrand(id, { industry: ' Bakery', name: 'Salt & Co' })?.brandContext, 'We bake.')
   assert.equal(updateBrand(id, { industry: 'Brewery' })?.brandContext, null)
+  assert.equal(updateBrand(id, { industry: 'Mill' })?.brandContext, null)
+  assert.equal(
+    updateBrand(id, { industry: 'Bakery' })?.brandContext,
+    'We bake.',
+    'a change of mind costs no text',
+  )
 
   const sage = updateBrand(id, { sliders: BOLD, archetype: 'sage' })
   assert.deepEqual([sage?.archetype, sage?.archetypeScores?.[0]?.key], ['sage', 'outlaw'])
