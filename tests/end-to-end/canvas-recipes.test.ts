@@ -43,6 +43,19 @@ const branded = createOrchestration({
     { ...recipeNode('brand', 0, 'bundled-brand'), data: { recipeId: 'bundled-brand', brandId: unfinished } },
   ],
 })
+/** Its brand was deleted since, and its model no longer takes this shape. */
+const outdated = createOrchestration({
+  title: 'Outdated',
+  globals: { brandId: 'deleted', brandLogo: true },
+  nodes: [
+    {
+      id: 'settings',
+      type: 'promptSettings',
+      position: { x: 0, y: 0 },
+      data: { model: 'openai/gpt-image-2', aspectRatio: '16:9' },
+    },
+  ],
+})
 const studio = await open()
 const { page, consoleErrors } = studio
 // What is out of view isn't drawn, and results lie to the right.
@@ -170,4 +183,14 @@ test('a brand that is being built stays the one of its canvas, and can be chosen
   assert.equal(await choice('Moss').getAttribute('aria-pressed'), 'true')
   await choice('Fernwood').click()
   await choice('Moss').waitFor({ state: 'detached' })
+})
+
+test('a canvas that is only looked at stays as it was, whatever has changed around it', async () => {
+  await openCanvas(outdated.id)
+  await page.getByRole('button', { name: 'Aspect' }).getByText('3:2').waitFor()
+  await page.getByRole('button', { name: 'Brand', exact: true }).waitFor()
+  await page.getByRole('link', { name: 'Back to list' }).click()
+  await page.getByRole('row', { name: 'Outdated' }).waitFor()
+  const stored = await page.evaluate((id) => window.appBridge.getOrchestration(id), outdated.id)
+  assert.deepEqual(stored.ok && stored.orchestration, outdated)
 })
