@@ -3,7 +3,8 @@ import { statement } from '#main/core/database/database.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 import { isRecord, parseRecordOrNull } from '#shared/records.ts'
 import { failedPicture } from './brand-board.ts'
-import { type BrandColumns, parseMoodImages, writeBrandRow } from './brand-columns.ts'
+import { type BrandColumns, parseMoodImages, readBrandRow, writeBrandRow } from './brand-columns.ts'
+import { returningContext, waitingContext } from './brand-context.ts'
 
 /**
  * A finished brand is built anew: its build waits in a column of its own, and so does everything that the new one
@@ -21,15 +22,16 @@ export function putPatternsAside(id: string): void {
 
 /** Before the brand takes on a palette that nobody has accepted yet. */
 export function putIdentityAside(id: string): void {
-  if (!isBuiltAnew(id)) return
+  const row = readBrandRow(id)
+  if (!row || !isBuiltAnew(id)) return
   const replaced = statement(
     // The essence is written by a model too: a brand that comes back doesn't pay for it again.
-    `SELECT language, colors, fonts, description, brand_summary, brand_context, creative_platform,
+    `SELECT language, colors, fonts, description, brand_summary, creative_platform,
        illustration_system, board_plan, pattern_assessment, style_essence, style_essence_hash,
        logo_file_name, logo_svg_file_name, logo_idea, logo_summary
      FROM brands WHERE id = ?`,
   )
-  putAside(id, replaced.get(id))
+  putAside(id, { ...replaced.get(id), past_context: waitingContext(row) })
 }
 
 /** Before a new board is drawn: the old one is kept until that has a picture. */
@@ -80,9 +82,13 @@ export function isBuiltAnew(id: string): boolean {
   return 'build_state' in readAside(id)
 }
 
-/** What stood there before the build stands there again. */
+/** What stood there before the build stands there again, but for what a brief that has changed meanwhile makes untrue. */
 export function giveBackBrand(id: string): void {
-  writeBrandRow(id, { ...readAside(id), before_build: null, updated_at: Date.now() })
+  const columns = readAside(id)
+  const context = 'past_context' in columns && {
+    brand_context: returningContext({ ...readBrandRow(id), ...columns }),
+  }
+  writeBrandRow(id, { ...columns, ...context, before_build: null, updated_at: Date.now() })
 }
 
 /** What is replaced for the second time isn't what the brand had before. */

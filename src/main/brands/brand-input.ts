@@ -26,8 +26,9 @@ import {
 import type { Brand } from '#shared/brands/brands.ts'
 import { PATTERN_MODES, type PatternMode } from '#shared/brands/patterns/pattern-recipes.ts'
 import { failureSentence } from '#shared/failures.ts'
-import { parseRecordOrNull, textOrEmpty, trimmedText } from '#shared/records.ts'
+import { textOrEmpty, trimmedText } from '#shared/records.ts'
 import { type BrandColumns, type Row, toJson } from './brand-columns.ts'
+import { contextColumns } from './brand-context.ts'
 import { mapBrand } from './brand-record.ts'
 import { fontColumns, logoVariantColumns, preferredFontColumns } from './brand-writers.ts'
 
@@ -108,22 +109,6 @@ export function patchColumns(row: Row, patch: Unchecked<BrandPatch>, now: number
     ...contextColumns(row, given),
     ...(patch.colors !== undefined && reviewedPaletteColumns(stored, patch.colors, now)),
     updated_at: now,
-  }
-}
-
-/** The stored context was written from these. */
-const CONTEXT_SOURCES = ['company_description', 'industry', 'target_audience', 'age_range']
-
-/** It goes when they change and comes back with them, and so does all that was paid for with it, as the book's texts. */
-function contextColumns(row: Row, given: BrandColumns): BrandColumns {
-  const sourcesIn = (columns: BrandColumns) => JSON.stringify(CONTEXT_SOURCES.map((name) => columns[name]))
-  const [before, now] = [sourcesIn(row), sourcesIn({ ...row, ...given })]
-  if (now === before) return {}
-  const { brand_context: context } = row
-  const past = parseRecordOrNull(row['past_context'])
-  return {
-    brand_context: past?.['sources'] === now ? trimmedText(past['context']) : null,
-    ...(context && { past_context: JSON.stringify({ sources: before, context }) }),
   }
 }
 

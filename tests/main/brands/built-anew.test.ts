@@ -17,7 +17,7 @@ import type { Brand, BrandBuildStage, LogoCandidate } from '#shared/brands/brand
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
-import { moodImage } from '../../support/brands.ts'
+import { moodImage, writeColumn } from '../../support/brands.ts'
 import { openBridge } from '../../support/bridge.ts'
 import { until } from '../../support/until.ts'
 
@@ -163,6 +163,17 @@ for (const [stage, goOn] of ways) {
     )
   })
 }
+
+test('a finished brand comes back without the context that its changed brief makes untrue', async () => {
+  const { id, companyDescription } = await finishedBrand()
+  writeColumn(id, 'brand_context', 'A bakery by the sea.')
+  await actAndWait(bridge.generateBrand(id), id)
+  updateBrand(id, { companyDescription: 'Wooden boats from Oslo. '.repeat(25) })
+  assert.ok((await bridge.stopBrandBuild(id)).ok)
+  assert.equal(current(id).brandContext, null)
+  updateBrand(id, { companyDescription })
+  assert.equal(current(id).brandContext, 'A bakery by the sea.')
+})
 
 async function buildWithoutPictures(id: string): Promise<void> {
   await actAndWait(bridge.generateBrand(id), id)
