@@ -20,12 +20,12 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   [/unsupported image format$/, 'upload.unreadable'],
   // A model was asked for JSON and wrote something else.
   [/\bis not valid JSON$|^Unexpected end of JSON|\bJSON at position \d/, 'errors.refine.unreadable'],
-  [/country, region|location is not supported/i, 'errors.country'],
+  [/country, region|location is not supported|not available in your (?:country|region)/i, 'errors.country'],
   // Told by the service itself, with half an answer.
   [/\btimeout\b|timed out/i, 'generation.failure.timeout'],
   // A service that is down or overrun has nothing to say of the request.
   [
-    /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal server error|server had an error|provider returned error|no instances available|resource has been exhausted|quota exceeded for|exceeded your current quota|(?:try again|retry) (?:later|shortly)/i,
+    /failed with status 5|rate.?limit|too many requests|overloaded|service unavailable|bad gateway|internal (?:server )?error|server had an error|provider returned error|no instances available|no available model provider|high demand|resource has been exhausted|quota exceeded for|exceeded your current quota|(?:try again|retry) (?:later|shortly)/i,
     'errors.busy',
   ],
 ]

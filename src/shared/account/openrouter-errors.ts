@@ -56,7 +56,7 @@ const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
     'no_credits',
   ],
   [
-    /model not found|model unavailable|model is disabled|model no longer|no endpoints found|unknown model|not a valid model|does not support|country, region|location is not supported/i,
+    /model not found|model unavailable|model is disabled|model no longer|no endpoints found|unknown model|not a valid model|does not support|country, region|location is not supported|not available in your (?:country|region)/i,
     'model_unavailable',
   ],
   [

@@ -18,6 +18,8 @@ test('a failure is told in the words of the studio where it has some', () => {
     ['maker/model-1: OpenRouter request failed with status 502', 'errors.busy'],
     ['fetch failed (ECONNREFUSED)', 'errors.noConnection'],
     ['[Google] The model is overloaded. Please try again later.', 'errors.busy'],
+    ['Upstream error from Google: Internal error encountered.', 'errors.busy'],
+    ['There is no available model provider that meets your routing requirements', 'errors.busy'],
     ['Rate limit exceeded; Provider returned error', 'errors.busy'],
     [`Unexpected token 'I', "I looked" is not valid JSON`, 'errors.refine.unreadable'],
     ["Expected ',' or '}' in JSON at position 14 (line 1 column 15)", 'errors.refine.unreadable'],
@@ -40,6 +42,7 @@ test('a record that kept only words is understood by them', () => {
     ['Overloaded; Insufficient credits', 'errors.busy; generation.failure.no_credits'],
     ["[Google] Quota exceeded for metric 'requests per minute'", 'errors.busy'],
     ['[OpenAI] Country, region, or territory not supported', 'errors.country'],
+    ['This model is not available in your region.', 'errors.country'],
     ['Key limit exceeded (total limit)', 'generation.guard.key_limit'],
     [failureSentence('errors.localModel.failed', { status: 402 }), 'errors.localModel.failed'],
   ] as const

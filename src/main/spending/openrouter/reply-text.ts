@@ -10,13 +10,19 @@ export function readReplyText(
 }
 
 const ADDRESS = /https?:(?:[^\s()"\\]|\([^\s()"\\]*\))+/gi
-const LINK = String.raw`\[[^[\]"\\]+\]\(${ADDRESS.source}\)`
-const IN_BRACKETS = new RegExp(String.raw` ?\((?:sources?: )?${LINK}(?:[,;]? ${LINK})*\)`, 'gi')
-/** Named by its domain, as models are taught to cite. Behind these words it is part of the sentence. */
-const IN_TEXT = new RegExp(
-  String.raw`(\b(?:at|by|from|in|on|per|to|via|visit|do|na|od|przez|w|z) | ?)\[([\w-]+(?:\.[\w-]+)+)\]\(${ADDRESS.source}\)`,
+const LINK = String.raw`\[\[?[^[\]"\\]+\]?\]\(${ADDRESS.source}\)`
+/** Links in brackets of their own, and numbered ones. */
+const ASIDE = new RegExp(
+  String.raw` ?(?:\((?:sources?: )?${LINK}(?:[,;]? ?${LINK})*\)|\[\[?\d+\]?\]\(${ADDRESS.source}\))`,
   'gi',
 )
+/** Behind these words a source's domain is part of the sentence. */
+const IN_TEXT = new RegExp(
+  String.raw`(\b(?:at|by|from|in|on|per|to|via|visit|do|na|od|przez|w|z) | ?)\[([^[\]"\\]+)\]\(${ADDRESS.source}\)`,
+  'gi',
+)
+/** Models are taught to name a source by it. */
+const DOMAIN = /^[\w-]+(?:\.[\w-]+)+$/
 
 /**
  * Models cite what they found on the web or remember from there, also inside the values of JSON, which then stand in
@@ -25,10 +31,10 @@ const IN_TEXT = new RegExp(
 function withoutCitations(text: string, question: string): string {
   const isOwn = (link: string) => link.match(ADDRESS)?.some((address) => question.includes(address))
   return text
-    .replace(IN_BRACKETS, (links) => (isOwn(links) ? links : ''))
+    .replace(ASIDE, (links) => (isOwn(links) ? links : ''))
     .replace(IN_TEXT, (link, before: string, name: string) => {
       if (isOwn(link)) return link
-      return before.trim() || question.includes(name) ? before + name : ''
+      return before.trim() || !DOMAIN.test(name) || question.includes(name) ? before + name : ''
     })
 }
 

@@ -142,7 +142,7 @@ test('a web search sends no format, and its answer is cleaned all the same, also
   const ask = { apiKey: STAND_IN_KEY, modelId: HAIKU, user: 'hi', responseFormat }
   assert.equal(
     (await runChatCompletion({ ...ask, web: true })).content,
-    '{"a":"Bread sells.","b":"As told by x.com, [so](https://x.com)"}',
+    '{"a":"Bread sells.","b":"As told by x.com, so"}',
   )
   assert.equal(lastSent()['response_format'], undefined)
   const [{ id, max_results, search_prompt }] = lastSent()['plugins'] as [Record<string, unknown>]
@@ -160,6 +160,11 @@ test('what a model cites without a search goes too, and links of the user’s ow
     ['Bread rises ([breadmag.com](https://breadmag.com)).', 'Bread rises.'],
     ['Order at [breadmag.com](https://breadmag.com/order).', 'Order at breadmag.com.'],
     ['Zamów na [breadmag.com](https://breadmag.com/order).', 'Zamów na breadmag.com.'],
+    [
+      'It rises [[1]](https://a.com/1) [2](https://a.com), says [Bread Weekly](https://a.com).',
+      'It rises, says Bread Weekly.',
+    ],
+    ['Bread rises ([a.com](https://a.com)[b.com](https://b.com)).', 'Bread rises.'],
     ['Fresh: [rye.pl](https://rye.pl/order)', 'Fresh: rye.pl'],
     ['Our list ([rye](https://rye.pl/menu)), [rye.pl](https://rye.pl/menu)', null],
   ] as const
