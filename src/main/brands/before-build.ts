@@ -88,7 +88,7 @@ export function giveBackBrand(id: string): void {
   const context = 'past_context' in columns && {
     brand_context: returningContext({ ...readBrandRow(id), ...columns }),
   }
-  writeBrandRow(id, { ...columns, ...context, before_build: null, updated_at: Date.now() })
+  writeBrandRow(id, { ...context, ...columns, before_build: null, updated_at: Date.now() })
 }
 
 /** What is replaced for the second time isn't what the brand had before. */
