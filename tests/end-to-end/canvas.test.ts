@@ -127,6 +127,20 @@ test('what the palette adds lies on nothing else, and is seen', async () => {
   }
 })
 
+test('tips make way for a result that comes under them', async () => {
+  await page.setViewportSize({ width: 1920, height: 1000 })
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  await page.getByPlaceholder('Describe the image').fill('A kite')
+  await page.getByRole('button', { name: "What's new" }).click()
+  const tips = page.getByRole('dialog', { name: "What's new" })
+  await tips.waitFor()
+  await page.getByRole('button', { name: 'Run this' }).click()
+  await tips.waitFor({ state: 'detached' })
+  await pictures().waitFor()
+  await page.setViewportSize({ width: 1440, height: 900 })
+})
+
 test('a card that is larger than the picture before it covers nothing, and neither does a second paste', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()
