@@ -66,7 +66,8 @@ test('a style is read from images, drawn, changed, and used for the next picture
   assert.equal(style.length, 2)
 
   openRouter.requests.length = 0
-  await page.getByRole('textbox').first().fill('A lighthouse')
+  // The prompt is written next.
+  await page.locator('textarea:focus').fill('A lighthouse')
   await page.getByRole('button', { name: 'Submit' }).click()
   await page
     .getByRole('img', { name: /lighthouse/i })
