@@ -177,6 +177,8 @@ test('a post that an assistant designs is reviewed, laid out anew and exported',
   const laidOut = await assistant.call('get_post', { ...post, format: 'vertical' })
   assert.match(laidOut.text, /"square":"finished","vertical":"finished"/)
   await page.getByText('9:16').waitFor()
+  const partly = await assistant.call('export_post', { ...post, formats: ['square', 'ad-300x250'] })
+  assert.match(partly.text, /"format":"square".*not saved: ad-300x250/s)
   const { facts } = await assistant.call('export_post', post)
   const files = facts['files'] as { path: string; width: number; height: number }[]
   assert.deepEqual(

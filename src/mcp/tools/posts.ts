@@ -157,7 +157,17 @@ export const exportPost = defineTool({
     postId,
     formats: z.array(postFormat).optional().describe('All that are laid out by default.'),
   }),
-  run: async (input) => [facts(await tellStudio('/brand-social-format/export', named(input)))],
+  run: async (input) => {
+    const answer = await tellStudio('/brand-social-format/export', named(input))
+    const saved = (answer['files'] as { format: string }[]).map(({ format }) => format)
+    const left = input.formats?.filter((format) => !saved.includes(format)) ?? []
+    return [
+      facts(answer),
+      ...(left.length > 0
+        ? [text(`Not laid out yet, so not saved: ${left.join(', ')}. Next: adapt_post.`)]
+        : []),
+    ]
+  },
 })
 
 async function startWork(path: string, input: { postId: string; formats?: string[] }): Promise<Block[]> {
