@@ -52,5 +52,5 @@ for (let round = 0; round < ROUNDS; round += 1) {
 }
 // The quieter rounds: the others tell more about what else the computer was doing.
 const usual = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 4)] ?? NaN
-report('a finished image on the start page against its bare thumbnail', usual(tiles) / usual(thumbnails), 2.5)
+report('a finished image on the start page against its bare thumbnail', usual(tiles) / usual(thumbnails), 1.8)
 await close()

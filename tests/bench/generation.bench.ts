@@ -104,7 +104,7 @@ for (let round = 0; round < 5; round += 1) waits.push(await longestWait(generate
 report(
   'longest wait of a page meanwhile, against reading the answers that can come together',
   Math.min(...waits) / medianMs(readAnswers),
-  2.5,
+  1,
 )
 await thumbnailsDone()
 server.kill()
