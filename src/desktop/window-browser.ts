@@ -46,21 +46,22 @@ export async function holdWindows(
     attached()
   })
   connection.on('Target.detachedFromTarget', ({ sessionId }) => {
-    const [targetId, closed] = [...windows].find(([, held]) => held.sessionId === sessionId) ?? []
-    if (targetId) windows.delete(targetId)
+    const closed = [...windows].find(([, held]) => held.sessionId === sessionId)
     connection.forget(sessionId)
     windowsWereClosed = true
-    closed?.window.detach()
+    if (!closed) return
+    const [targetId, { window }] = closed
+    void window.leave().then(() => windows.delete(targetId))
   })
   const breakdown = browser.ended.then((): never => {
-    detachAll()
+    void leaveAll()
     throw new Error('The browser that draws the windows has ended.')
   })
   // Usually no window is waiting for it.
   breakdown.catch(() => {})
 
-  function detachAll(): void {
-    for (const { window } of windows.values()) window.detach()
+  function leaveAll(): Promise<unknown> {
+    return Promise.all([...windows.values()].map(({ window }) => window.leave()))
   }
 
   // The one place where navigations can really be stopped, in every window and tab.
@@ -195,7 +196,10 @@ export async function holdWindows(
     pageAddress,
     settleProfile,
     windows: () => [...windows.values()].map(({ window }) => window),
-    end: () => browser.close(),
+    end: async () => {
+      await browser.close()
+      await leaveAll()
+    },
   }
   await Promise.all([
     connection.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),

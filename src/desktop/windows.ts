@@ -58,6 +58,9 @@ export interface WindowPlace {
   targetId: string
 }
 
+/** How long a page that is gone is still listened to. */
+const LAST_WORDS_MS = 2000
+
 const openWindows = new Set<DesktopWindow>()
 const lastWindowListeners: (() => void)[] = []
 
@@ -99,6 +102,7 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
   #url = ''
   #cover: string | null = null
   #closed = false
+  #leaving: Promise<void> | null = null
 
   constructor(options: WindowOptions) {
     super()
@@ -187,7 +191,16 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     this.#cover = cover ? cover.identifier : null
   }
 
-  /** The window is gone, whoever closed it. */
+  /**
+   * The page is gone, whoever closed it. What was typed last is sent as it goes, and may arrive after the news of its
+   * end: only then is the window closed.
+   */
+  leave(): Promise<void> {
+    this.#leaving ??= lastWords(this.#socket).then(() => this.detach())
+    return this.#leaving
+  }
+
+  /** The window is gone, and nothing more is heard of it. */
   detach(): void {
     if (this.#closed) return
     this.#closed = true
@@ -245,6 +258,15 @@ export class DesktopWindow extends EventEmitter<WindowEvents> {
     if (!this.#place || this.#closed) throw new Error('The window is closed.')
     return this.#place
   }
+}
+
+/** Resolves when everything has arrived that the page had sent. */
+async function lastWords(socket: WebSocket | null): Promise<void> {
+  if (!socket || socket.readyState === socket.CLOSED) return
+  await new Promise((resolve) => {
+    socket.once('close', resolve)
+    setTimeout(resolve, LAST_WORDS_MS).unref()
+  })
 }
 
 async function fillBackground(session: BrowserSession, { light, dark }: { light: string; dark: string }) {

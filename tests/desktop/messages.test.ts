@@ -5,12 +5,12 @@ import type { WebSocket } from 'ws'
 import { packMessage, type PageMessage } from '#desktop/message-format.ts'
 import { listenToPage, onNote } from '#desktop/messages.ts'
 import { inUserLanguage } from '#desktop/user-language.ts'
-import { DesktopWindow, type WindowOptions } from '#desktop/windows.ts'
+import { DesktopWindow } from '#desktop/windows.ts'
 
 /** A page's connection. */
-function connectPage(options: Partial<WindowOptions> = {}) {
+function connectPage(window = new DesktopWindow({ width: 1, height: 1 })) {
   const socket = Object.assign(new EventEmitter(), { terminate: mock.fn() })
-  listenToPage(socket as unknown as WebSocket, new DesktopWindow({ width: 1, height: 1, ...options }))
+  listenToPage(socket as unknown as WebSocket, window)
   return socket
 }
 
@@ -30,6 +30,20 @@ test('a frame that makes no sense ends the connection, so that the page stops wa
   assert.deepEqual(heard, ['hello', 'hello', 'hello'])
 })
 
+test('what a page says as it goes is heard, before its window counts as closed', async () => {
+  const heard: unknown[] = []
+  onNote('test:last', ({ window }, word) => heard.push(word, window.isClosed()))
+  const [note = new Uint8Array()] = packMessage({ kind: 'note', channel: 'test:last', args: ['saved'] })
+  const window = new DesktopWindow({ width: 1, height: 1 })
+  const socket = connectPage(window)
+  const closed = window.leave()
+  socket.emit('message', Buffer.from(note))
+  socket.emit('close')
+  await closed
+  assert.deepEqual(heard, ['saved', false])
+  assert.ok(window.isClosed())
+})
+
 test('boxes speak the language that the user sees, whatever a page says that only draws', () => {
   for (const [language, offScreen] of [
     ['pl', false],
@@ -40,7 +54,7 @@ test('boxes speak the language that the user sees, whatever a page says that onl
       channel: 'window:language',
       args: [language],
     })
-    connectPage({ offScreen }).emit('message', Buffer.from(note))
+    connectPage(new DesktopWindow({ width: 1, height: 1, offScreen })).emit('message', Buffer.from(note))
   }
   assert.equal(inUserLanguage({ en: 'Quit', pl: 'Zakończ' }), 'Zakończ')
 })

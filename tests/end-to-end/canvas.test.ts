@@ -141,6 +141,9 @@ test('tips make way for a result that comes under them', async () => {
   await page.setViewportSize({ width: 1440, height: 900 })
 })
 
+/** The sheet moves for a moment. */
+const FIT_MS = 400
+
 test('a card that is larger than the picture before it covers nothing, and neither does a second paste', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).click()
@@ -149,9 +152,11 @@ test('a card that is larger than the picture before it covers nothing, and neith
   await page.getByRole('button', { name: 'Character', exact: true }).click()
   await nodes('function').getByText('Pick a character').waitFor()
   for (const keys of ['Control+a', 'Control+c', 'Control+v', 'Control+v']) await page.keyboard.press(keys)
-  await page.getByRole('button', { name: 'Fit to the window' }).click()
-  // Only what is in sight is drawn.
-  await until(async () => (await page.locator('.vue-flow__node').count()) === 9)
+  // Only what is in sight is drawn, and what is pasted may come after the first look.
+  await until(async () => {
+    await page.getByRole('button', { name: 'Fit to the window' }).click()
+    return (await page.locator('.vue-flow__node').count()) === 9
+  }, FIT_MS)
   await until(async () => (await page.evaluate(nodesOverOthers)).length === 0)
 })
 
