@@ -52,6 +52,8 @@ const FAILURES = {
   'errors.file.exists': 'A file with that name already exists.',
   'errors.file.noName': 'The file has no name.',
   'errors.file.formats': 'Supported images: JPG, PNG, WebP, GIF and SVG.',
+  'errors.file.pictureFormats': 'Choose a PNG, JPG, WebP or GIF image.',
+  'errors.file.tooManyPixels': 'This image has too many pixels. Make it smaller and try again.',
   'errors.file.size': 'Images must be between 1 byte and 25 MB.',
   'errors.file.sizeLimit': 'Images must not exceed {max} MB.',
   'errors.file.unfit': 'Invalid or oversized media file.',

@@ -1,6 +1,6 @@
 import type { InferenceSession } from 'onnxruntime-node'
 import sharp, { type Sharp } from 'sharp'
-import { encodeForLibrary } from '#main/media/encode-for-library.ts'
+import { encodeForLibrary, PICTURE_INPUT } from '#main/media/encode-for-library.ts'
 import type { WorkerImage } from '#main/media/worker-messages.ts'
 import { failure } from '#shared/failures.ts'
 import { UPSCALE_MAX_SIDE, type UpscaleScale } from '#shared/media/upscale-recipe.ts'
@@ -69,7 +69,7 @@ export async function upscale(
 }
 
 export async function readUpscaleSource(path: string, scale: UpscaleScale): Promise<UpscaleSource> {
-  const image = sharp(path).autoOrient()
+  const image = sharp(path, PICTURE_INPUT).autoOrient()
   const stored = await image.metadata()
   const longestSide = Math.max(stored.width, stored.height)
   if (!longestSide) throw failure('errors.local.noSize')

@@ -17,7 +17,8 @@ const WORDS_OF_OTHERS: readonly [RegExp, MessageKey][] = [
   // With the whole path behind it.
   [/^ENOENT: /, 'imageTile.missing'],
   [/^E[A-Z]{3,}: /, 'errors.disk.failing'],
-  [/unsupported image format$/, 'upload.unreadable'],
+  [/^Input \w+ exceeds pixel limit/, 'errors.file.tooManyPixels'],
+  [/^(?:Input (?:file|buffer) (?:is|contains|has) |vips\w*: |(?:heif|webp): )/i, 'upload.unreadable'],
   // A model was asked for JSON and wrote something else.
   [/\bis not valid JSON$|^Unexpected end of JSON|\bJSON at position \d/, 'errors.refine.unreadable'],
   [/country, region|location is not supported|not available in your (?:country|region)/i, 'errors.country'],

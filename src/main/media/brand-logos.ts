@@ -7,7 +7,7 @@ import { withSvgViewBox } from '#shared/svg-text.ts'
 import { flattenLogoInTime } from './drawings.ts'
 import {
   isSvgBytes,
-  MAX_INPUT_PIXELS,
+  PICTURE_INPUT,
   MAX_MEDIA_FILE_BYTES,
   requireUtf8,
   toBuffer,
@@ -50,7 +50,7 @@ export function saveBrandLogoUpload(fileName: string, data: unknown, stem?: stri
 }
 
 async function wrapRasterLogo(bytes: Buffer): Promise<string> {
-  const image = await openFitted(bytes, { ...LOGO_BOX, withoutEnlargement: true }, { failOn: 'warning' })
+  const image = await openFitted(bytes, { ...LOGO_BOX, withoutEnlargement: true })
   const { data, info } = await image.png().toBuffer({ resolveWithObject: true })
   return wrapInSvg(toDataUrl(data, 'image/png'), info)
 }
@@ -126,8 +126,7 @@ export function userLogoSvgBytes(
     const bytes = toBuffer(data)
     if (looksLikeSvg(fileName, bytes)) return { ok: true, data: bytes }
     const { format, autoOrient } = await sharp(bytes, {
-      limitInputPixels: MAX_INPUT_PIXELS,
-      failOn: 'warning',
+      ...PICTURE_INPUT,
     }).metadata()
     const { width, height } = autoOrient
     const mimeType = UPLOAD_RASTER_MIME[format]

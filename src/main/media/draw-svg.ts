@@ -1,6 +1,6 @@
 import sharp, { type ResizeOptions } from 'sharp'
 import { readRootTag, readSvgViewBox, sizeSvg, withSvgViewBox } from '#shared/svg-text.ts'
-import { MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
+import { PICTURE_INPUT, parserOptions } from './encode-for-library.ts'
 import type { Pixels } from './pixels.ts'
 import { toDataUrl } from './raster-logos.ts'
 
@@ -20,7 +20,7 @@ const DRAWING_SIDE = 4096
 export async function drawSvg({ svg, size }: DrawingOrder): Promise<Pixels> {
   const text = await withReadablePictures(Buffer.from(svg).toString('utf8'))
   const bytes = Buffer.from(size ? sizedDrawing(text) : text)
-  const { data, info } = await sharp(bytes, { ...parserOptions(bytes), limitInputPixels: MAX_INPUT_PIXELS })
+  const { data, info } = await sharp(bytes, { ...parserOptions(bytes), ...PICTURE_INPUT })
     .resize(size)
     .toColourspace('srgb')
     .ensureAlpha()
@@ -50,7 +50,7 @@ async function withReadablePictures(svg: string): Promise<string> {
 
 async function readablePicture(url: string, bytes: Buffer): Promise<string> {
   try {
-    const picture = sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+    const picture = sharp(bytes, PICTURE_INPUT)
     const { format, orientation = 1 } = await picture.metadata()
     // Browsers turn a photograph upright, the image library doesn't.
     if (orientation === 1 && DRAWN_FORMATS.includes(format)) return url

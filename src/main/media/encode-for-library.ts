@@ -3,8 +3,11 @@ import { failure } from '#shared/failures.ts'
 
 /** The largest media file, in decimal megabytes. */
 export const MAX_MEDIA_FILE_BYTES = 25_000_000
-/** The largest image that is ever decoded, width times height. */
-export const MAX_INPUT_PIXELS = 100_000_000
+/**
+ * How every picture from outside is opened. Damage counts, a decoder's mere warning doesn't: many phones write photos
+ * that bring one about, and everybody else shows them whole.
+ */
+export const PICTURE_INPUT = { limitInputPixels: 100_000_000, failOn: 'error' } as const
 
 // The cache goes by path: a file replaced under the same name would still be read as the earlier one.
 sharp.cache(false)

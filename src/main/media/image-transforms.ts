@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { openDrawing } from './drawings.ts'
-import { LARGE_SVG_BYTES, MAX_INPUT_PIXELS, parserOptions } from './encode-for-library.ts'
+import { LARGE_SVG_BYTES, PICTURE_INPUT, parserOptions } from './encode-for-library.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
 
@@ -80,8 +80,7 @@ export async function transformImageOrThrow(
   const wanted = normalizeOptions(options)
   const source = sharp(content, {
     ...(typeof content !== 'string' && parserOptions(content)),
-    limitInputPixels: MAX_INPUT_PIXELS,
-    failOn: 'warning',
+    ...PICTURE_INPUT,
   })
   const { format, width: sourceWidth, height: sourceHeight } = await source.metadata()
   const opened =
@@ -159,7 +158,7 @@ export async function readMediaImageForModel(
 export async function isDecodableImage(bytes: Buffer): Promise<boolean> {
   if (bytes.subarray(0, 512).toString('utf8').toLowerCase().includes('<svg')) return true
   try {
-    const { width, height } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    const { width, height } = await sharp(bytes, PICTURE_INPUT).metadata()
     return width > 0 && height > 0
   } catch {
     return false

@@ -3,7 +3,7 @@ import { lstat, open, stat, unlink } from 'node:fs/promises'
 import { extname } from 'node:path'
 import sharp from 'sharp'
 import { failure, failureSentence } from '#shared/failures.ts'
-import { MAX_INPUT_PIXELS, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
+import { PICTURE_INPUT, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { removeFavorite } from './favorites.ts'
 import { resolveMediaFilePath } from './media-folder.ts'
@@ -35,7 +35,7 @@ export function mediaImageInfo(name: string): Promise<MediaImageInfo> {
   return withMediaPath(name, async (path) => {
     const { size } = await stat(path)
     if (/\.svg$/i.test(name)) return { ok: true, width: null, height: null, size }
-    const { autoOrient } = await sharp(path, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    const { autoOrient } = await sharp(path, PICTURE_INPUT).metadata()
     return { ok: true, width: autoOrient.width || null, height: autoOrient.height || null, size }
   })
 }

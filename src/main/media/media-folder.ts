@@ -8,12 +8,7 @@ import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { writeFileAtomic } from './atomic-write.ts'
-import {
-  encodeForLibrary,
-  MAX_INPUT_PIXELS,
-  MAX_MEDIA_FILE_BYTES,
-  requireUtf8,
-} from './encode-for-library.ts'
+import { encodeForLibrary, PICTURE_INPUT, MAX_MEDIA_FILE_BYTES, requireUtf8 } from './encode-for-library.ts'
 import { failureOf } from './failure.ts'
 import { requireMediaDrive } from './media-drive.ts'
 import { FORMAT_BY_EXTENSION, isMediaFileName, LONGEST_FILE_NAME, sanitizeFileName } from './media-names.ts'
@@ -131,7 +126,7 @@ export async function validateMediaBytes(name: string, bytes: Uint8Array): Promi
     throw failure('errors.file.size')
   }
   if (/\.svg$/i.test(name)) requireUtf8(bytes)
-  const { format, width, height } = await readImageHeader(bytes, { failOn: 'warning' })
+  const { format, width, height } = await readImageHeader(bytes)
   if (format !== FORMAT_BY_EXTENSION[extname(name).toLowerCase()] || !width || !height) {
     throw failure('errors.file.otherFormat')
   }
@@ -145,7 +140,7 @@ export async function fitToMediaLimit(
 ): Promise<{ data: Buffer; ext: string }> {
   if (bytes.length <= limit || extension.toLowerCase() === 'svg') return { data: bytes, ext: extension }
   // The encoders drop the orientation tag, so the pixels are turned here.
-  const image = sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient()
+  const image = sharp(bytes, PICTURE_INPUT).autoOrient()
   const { hasAlpha } = await image.metadata()
   const { data, format } = await encodeForLibrary(image, hasAlpha, { skipPng: true, limit })
   return { data, ext: format === 'jpeg' ? 'jpg' : format }

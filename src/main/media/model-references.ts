@@ -5,7 +5,7 @@ import {
   MODEL_IMAGE_MAX_DIMENSION,
   MODEL_IMAGE_PASSTHROUGH_BYTES,
 } from '#shared/generation/generation-rules.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 import { isStoredUpright, openFitted, readImageHeader } from './open-image.ts'
 
 export const SVG_RASTER_MAX = 1536
@@ -59,7 +59,7 @@ export async function opaqueModelReference(bytes: Uint8Array, maxDimension: numb
     return renderOnBestGround(bytes, Math.min(maxDimension, SVG_RASTER_MAX), true)
   }
   if (!metadata.hasAlpha) return null
-  const { channels } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).stats()
+  const { channels } = await sharp(bytes, PICTURE_INPUT).stats()
   const lowestAlpha = (channels.at(-1)?.min ?? 0) / (metadata.depth === 'ushort' ? 257 : 1)
   return lowestAlpha >= OPAQUE_ALPHA ? null : renderOnBestGround(bytes, maxDimension, false)
 }

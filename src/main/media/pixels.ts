@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 
 export interface Pixels {
   /** Red, green, blue and alpha of each pixel, row by row. */
@@ -10,7 +10,7 @@ export interface Pixels {
 
 /** The image upright and in eight bits a channel, whatever it is stored as. Takes a path or the file's bytes. */
 export async function readPixels(image: string | Uint8Array): Promise<Pixels> {
-  const { data, info } = await sharp(image, { limitInputPixels: MAX_INPUT_PIXELS })
+  const { data, info } = await sharp(image, PICTURE_INPUT)
     .autoOrient()
     .toColourspace('srgb')
     .ensureAlpha()

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { BLACK, WHITE } from '#shared/media/logo-svg.ts'
 import { readAttrFromOpenTag } from '#shared/svg-text.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 
 /** Below this difference between paper and mark there is nothing to cut out. */
 const RASTER_MARK_MIN_CONTRAST = 24
@@ -45,7 +45,7 @@ export async function normalizeEmbeddedRasterLogoSvg(svg: string): Promise<strin
     const href = readOnlyImage(svg)
     if (!href) return svg
     const raster = Buffer.from(href.slice(href.indexOf(',') + 1), 'base64')
-    const { format, autoOrient } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    const { format, autoOrient } = await sharp(raster, PICTURE_INPUT).metadata()
     // A drawing inside a drawing would be drawn here, however long that takes.
     const mark = format === 'svg' ? null : await findMark(href, raster)
     return mark ? maskedShape(mark, autoOrient) : svg
@@ -79,11 +79,7 @@ async function hasTransparentGround(raster: Buffer): Promise<boolean> {
 
 /** White on another colour is paper that shows through the mark. White that stands free is a part of the mark. */
 async function hasWhiteDetails(raster: Buffer): Promise<boolean> {
-  const pixels = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
-    .toColourspace('srgb')
-    .ensureAlpha()
-    .raw()
-    .toBuffer()
+  const pixels = await sharp(raster, PICTURE_INPUT).toColourspace('srgb').ensureAlpha().raw().toBuffer()
   const isPainted = (at: number) => pixels[at + 3]! >= 128
   const isWhite = (at: number) => Math.min(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!) >= WHITE_LEVEL
   let painted = 0
@@ -118,7 +114,7 @@ function maskedShape(mark: string, size: Size): string {
  * grey for the paper, it is what surrounds the mark.
  */
 export async function deriveRasterLogoAlpha(raster: Buffer, paperLevel?: number): Promise<Buffer | null> {
-  const { data: gray, info } = await sharp(raster, { limitInputPixels: MAX_INPUT_PIXELS })
+  const { data: gray, info } = await sharp(raster, PICTURE_INPUT)
     .autoOrient()
     .flatten({ background: WHITE })
     .toColourspace('b-w')

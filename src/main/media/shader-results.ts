@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { failureSentence } from '#shared/failures.ts'
 import { SHADER_FILE_PREFIX, SHADER_MAX_BYTES, SHADER_MAX_SIDE } from '#shared/photo-edit/shader-effects.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 import { failureOf } from './failure.ts'
 import { writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { shortMediaId } from './media-names.ts'
@@ -16,7 +16,7 @@ export async function writeShaderResult(
   }
   try {
     const bytes = Buffer.from(data)
-    const { format, width, height } = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).metadata()
+    const { format, width, height } = await sharp(bytes, PICTURE_INPUT).metadata()
     const extension = format === 'jpeg' ? 'jpg' : format
     if ((extension !== 'png' && extension !== 'jpg') || !width || !height) {
       return { ok: false, error: 'Invalid image data.' }

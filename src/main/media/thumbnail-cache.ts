@@ -6,7 +6,7 @@ import { userDataPath } from '#desktop/app.ts'
 import { createSlots } from '#main/core/call-slots.ts'
 import { isRecord, parseJsonOrNull } from '#shared/records.ts'
 import { writeFileAtomic } from './atomic-write.ts'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 import { failureOf, type Failure } from './failure.ts'
 import { statMediaFiles } from './file-statuses.ts'
 import {
@@ -169,8 +169,7 @@ async function readThumbnailHeader(
   size: number,
 ): Promise<ImageRecord | null> {
   try {
-    const options = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'warning' } as const
-    const { width, height } = await sharp(path, options).metadata()
+    const { width, height } = await sharp(path, PICTURE_INPUT).metadata()
     return { format, extension: format, mimeType: mimeTypeForFormat(format), width, height, size }
   } catch {
     return null

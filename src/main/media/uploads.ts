@@ -4,7 +4,7 @@ import { extname, join } from 'node:path'
 import sharp from 'sharp'
 import { failure } from '#shared/failures.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
-import { encodeFineJpeg, encodeForLibrary, MAX_INPUT_PIXELS, toBuffer } from './encode-for-library.ts'
+import { encodeFineJpeg, encodeForLibrary, PICTURE_INPUT, toBuffer } from './encode-for-library.ts'
 import { orFailure, type Failure } from './failure.ts'
 import { getMediaDirectory, writeGeneratedMediaFile, type MediaWriteResult } from './media-folder.ts'
 import { FORMAT_BY_EXTENSION, sanitizeFileName, shortMediaId } from './media-names.ts'
@@ -58,7 +58,7 @@ export function savePoseUpload(
  */
 async function takeIn(data: unknown): Promise<Buffer> {
   const bytes = toBuffer(data)
-  const photo = sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+  const photo = sharp(bytes, PICTURE_INPUT)
   const header = await photo
     .metadata()
     // Whether it can be stored at all is asked when it is written.
@@ -71,11 +71,14 @@ async function takeIn(data: unknown): Promise<Buffer> {
 /** Websites often name a picture like another format than it has. */
 async function extensionOf(bytes: Buffer, originalName: unknown): Promise<string> {
   const named = extensionFromOriginalName(originalName)
-  const header = await sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS })
+  const header = await sharp(bytes, PICTURE_INPUT)
     .metadata()
     .catch(() => null)
-  const fits = (extension: string) => FORMAT_BY_EXTENSION[extension] === header?.format
-  return fits(named) ? named : (UPLOAD_EXTENSIONS.find(fits) ?? named)
+  if (!header) return named
+  const fits = (extension: string) => FORMAT_BY_EXTENSION[extension] === header.format
+  const fitting = fits(named) ? named : UPLOAD_EXTENSIONS.find(fits)
+  if (!fitting) throw failure('errors.file.pictureFormats')
+  return fitting
 }
 
 function extensionFromOriginalName(originalName: unknown): string {

@@ -1,12 +1,12 @@
 import sharp from 'sharp'
-import { MAX_INPUT_PIXELS } from './encode-for-library.ts'
+import { PICTURE_INPUT } from './encode-for-library.ts'
 
 /** Whether the file is there to its end: half a picture has a fine header. */
 export async function isWholeImage(image: Buffer): Promise<boolean> {
   if (endsAsItShould(image)) return true
   if (isMarkup(image)) return isWholeDrawing(image.toString('latin1'))
   // Some programs leave something behind the end. Then only the pixels can tell.
-  return sharp(image, { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'truncated' })
+  return sharp(image, { ...PICTURE_INPUT, failOn: 'truncated' })
     .stats()
     .then(
       () => true,

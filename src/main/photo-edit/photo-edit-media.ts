@@ -1,6 +1,11 @@
 import { readdir, readFile, stat, unlink } from 'node:fs/promises'
 import sharp, { type Sharp } from 'sharp'
-import { encodeFineJpeg, isSvgBytes, MAX_MEDIA_FILE_BYTES } from '#main/media/encode-for-library.ts'
+import {
+  encodeFineJpeg,
+  isSvgBytes,
+  MAX_MEDIA_FILE_BYTES,
+  PICTURE_INPUT,
+} from '#main/media/encode-for-library.ts'
 import {
   fitToMediaLimit,
   getMediaDirectory,
@@ -29,7 +34,7 @@ export const MAX_PHOTO_EDIT_PIXELS = PHOTO_EDIT_MAX_PIXELS
 /** What models see where a canvas is still empty. */
 export const EMPTY_CANVAS = '#808080'
 /** Nothing larger is decoded. */
-const LIMIT = { limitInputPixels: MAX_PHOTO_EDIT_PIXELS }
+const LIMIT = { ...PICTURE_INPUT, limitInputPixels: MAX_PHOTO_EDIT_PIXELS }
 
 /** A picture to work on: an upright PNG. */
 export interface EditBase {

@@ -24,6 +24,9 @@ test('a failure is told in the words of the studio where it has some', () => {
     [`Unexpected token 'I', "I looked" is not valid JSON`, 'errors.refine.unreadable'],
     ["Expected ',' or '}' in JSON at position 14 (line 1 column 15)", 'errors.refine.unreadable'],
     ["ENOTDIR: not a directory, scandir '/a'", 'errors.disk.failing'],
+    ['VipsJpeg: premature end of JPEG image\nvips2png: unable to write to target', 'upload.unreadable'],
+    ['Input Buffer is empty', 'upload.unreadable'],
+    ['Input image exceeds pixel limit', 'errors.file.tooManyPixels'],
     ['Refused by the safety system', 'Refused by the safety system'],
     ['', 'common.error'],
   ]

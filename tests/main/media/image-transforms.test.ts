@@ -63,6 +63,19 @@ test('images come out upright, fitted but never enlarged, without their metadata
   }
 })
 
+test('a photo that only makes the decoder grumble is converted, half a photo is not', async () => {
+  const photo = Buffer.from(sideways)
+  const scan = photo.lastIndexOf(Buffer.from([0xff, 0xda]))
+  // Many phones write 0 for the last of 63 coefficients here.
+  const lastCoefficient = scan + 6 + 2 * photo[scan + 4]!
+  assert.equal(photo[lastCoefficient], 63)
+  photo[lastCoefficient] = 0
+  const convert = (buffer: Buffer) =>
+    transformImageOrThrow({ kind: 'buffer', buffer }, { format: 'png', quality: 100 })
+  assert.equal((await convert(photo)).width, 300)
+  await assert.rejects(convert(photo.subarray(0, scan + 60)), /premature end/)
+})
+
 test('a transparent image gets the chosen ground as JPEG', async () => {
   const clear = await sharp({ create: { width: 8, height: 8, channels: 4, background: '#f000' } })
     .png()

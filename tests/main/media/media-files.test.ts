@@ -14,6 +14,7 @@ import {
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { migrateMediaTags, readMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
 import { saveMediaFile, savePoseUpload, saveReferenceUpload } from '#main/media/uploads.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
@@ -44,6 +45,11 @@ test('a picture whose name tells another format is taken for what it is', async 
   const webp = await sharp(red).webp().toBuffer()
   const saved = await saveReferenceUpload('from-the-web.jpg', webp)
   assert.match(saved.ok ? saved.fileName : saved.error, /^ref-[a-z0-9]+\.webp$/)
+})
+
+test('formats that only other programs read are refused by what goes', async () => {
+  const saved = await saveReferenceUpload('phone.heic', await sharp(red).avif().toBuffer())
+  assert.deepEqual(saved, { ok: false, error: failureSentence('errors.file.pictureFormats') })
 })
 
 test('a photo made for print is stored in the colours that it has on paper, once', async () => {

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { openDrawing } from '#main/media/drawings.ts'
-import { encodeForLibrary, MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { encodeForLibrary, PICTURE_INPUT } from '#main/media/encode-for-library.ts'
 import { finishNativeTransparent, removeGeneratedBackground } from '#main/media/generated-transparency.ts'
 import { fitToMediaLimit } from '#main/media/media-folder.ts'
 import { isMediaFileName } from '#main/media/media-names.ts'
@@ -39,7 +39,7 @@ function normalizedSvg(data: Buffer, label: string): Buffer {
 
 /** Some providers answer in formats that the library doesn't hold, such as AVIF. */
 async function convertForLibrary(data: Buffer): Promise<Encoded> {
-  const image = sharp(data, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient()
+  const image = sharp(data, PICTURE_INPUT).autoOrient()
   const { hasAlpha } = await image.metadata()
   const encoding = await encodeForLibrary(image, hasAlpha)
   return { data: encoding.data, ext: extensionOf(encoding.format) }
@@ -47,7 +47,7 @@ async function convertForLibrary(data: Buffer): Promise<Encoded> {
 
 /** What the picture really is. The label that a server puts on it can be wrong. Null when nobody can tell. */
 export async function seenExtension(image: Buffer): Promise<string | null> {
-  return sharp(image, { limitInputPixels: MAX_INPUT_PIXELS })
+  return sharp(image, PICTURE_INPUT)
     .metadata()
     .then(
       ({ format }) => extensionOf(format),

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
 import { serviceOrigin } from '#main/core/origins.ts'
-import { MAX_INPUT_PIXELS } from '#main/media/encode-for-library.ts'
+import { PICTURE_INPUT } from '#main/media/encode-for-library.ts'
 import { readMediaFileBytes } from '#main/media/media-files.ts'
 import { opaqueModelReference } from '#main/media/model-references.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
@@ -128,7 +128,7 @@ export async function tobrinImageAsset(fileName: string): Promise<DecisionImageA
     const file = await readMediaFileBytes(fileName)
     if (!file.ok) return null
     const picture = (await opaqueModelReference(file.data, MAX_SIDE)) ?? file.data
-    const image = sharp(picture, { limitInputPixels: MAX_INPUT_PIXELS })
+    const image = sharp(picture, PICTURE_INPUT)
     const { autoOrient } = await image.metadata()
     const size = sizeForDecision(autoOrient)
     if (!size) return null
