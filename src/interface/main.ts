@@ -20,8 +20,18 @@ document.addEventListener(
   'load',
   async ({ target }) => {
     if (!(target instanceof HTMLImageElement)) return
+    delete target.dataset['missing']
     await target.decode().catch(() => {})
     target.dataset['loaded'] = ''
+  },
+  true,
+)
+
+// Records go on naming pictures that were deleted from the library. `main.css` shows these as such.
+document.addEventListener(
+  'error',
+  ({ target }) => {
+    if (target instanceof HTMLImageElement) target.dataset['missing'] = ''
   },
   true,
 )

@@ -47,6 +47,24 @@ test('a right click on a thumbnail copies the image in full size', async () => {
   assert.deepEqual(studio.dialogs(), [])
 })
 
+test('a picture that was deleted is shown as missing, until its place holds another one', async () => {
+  const shown = await studio.page.evaluate(async () => {
+    const image = new Image()
+    document.querySelector('#app')?.append(image)
+    const signs: boolean[] = []
+    for (const name of ['deleted.png', 'a lamp.png']) {
+      await new Promise((resolve) => {
+        for (const outcome of ['load', 'error']) image.addEventListener(outcome, resolve, { once: true })
+        image.src = `/app-media/thumb/${encodeURIComponent(name)}`
+      })
+      signs.push(getComputedStyle(image).content.startsWith('url('))
+    }
+    image.remove()
+    return signs
+  })
+  assert.deepEqual(shown, [true, false])
+})
+
 test('a file input takes what was chosen in the dialog, and keeps its file when that was left', async () => {
   const { page } = studio
   await page.evaluate(() => {
