@@ -172,20 +172,26 @@ export async function planPackMedia(
   { prefixes = KEPT_PREFIXES, extension = '.png' }: { prefixes?: readonly string[]; extension?: string } = {},
 ): Promise<PackMediaPlan> {
   const plan: PackMediaPlan = { remap: new Map(), toWrite: [] }
-  const reserved = new Map<string, string>()
+  /** By names in lower case: on many disks two that differ only in case are one. */
+  const reserved = new Map<string, { name: string; digest: string }>()
+  const digestUnder = async (name: string, source: string): Promise<string | null> => {
+    const taken = reserved.get(name.toLowerCase())
+    if (!taken) return digestInFolder(name, source)
+    return taken.name === name ? taken.digest : ''
+  }
   for (const source of new Set(needed)) {
     const bytes = files.get(source)
     if (!bytes) throw new Error(missingFile(source))
     const digest = sha256(bytes)
     let name = sanitizeFileName(source)
-    let present = reserved.get(name) ?? (await digestInFolder(name, source))
+    let present = await digestUnder(name, source)
     while (present !== null && present !== digest) {
       const prefix = prefixes.find((known) => source.startsWith(`${known}-`)) ?? 'ref'
       name = `${prefix}-${shortMediaId()}${extname(source) || extension || '.png'}`
-      present = reserved.get(name) ?? (await digestInFolder(name, source))
+      present = await digestUnder(name, source)
     }
     if (present === null) {
-      reserved.set(name, digest)
+      reserved.set(name.toLowerCase(), { name, digest })
       plan.toWrite.push({ source, name, bytes, master: files.get(masterName(source)) })
     }
     plan.remap.set(source, name)

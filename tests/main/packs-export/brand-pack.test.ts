@@ -178,16 +178,20 @@ test('files of a pack that would get the same name are kept apart, unless they a
     ['ref 1.png', one],
     ['ref_1.png', other],
     ['ref+1.png', one],
+    ['REF_1.png', other],
   ])
   const { remap, toWrite } = await planPackMedia([...pack.keys()], pack)
   const renamed = remap.get('ref_1.png') ?? ''
-  assert.deepEqual([...remap.values()], ['ref_1.png', renamed, 'ref_1.png'])
+  const inCapitals = remap.get('REF_1.png') ?? ''
+  assert.deepEqual([...remap.values()], ['ref_1.png', renamed, 'ref_1.png', inCapitals])
   assert.match(renamed, /^ref-\w+\.png$/)
+  assert.match(inCapitals, /^ref-\w+\.png$/, 'many disks take it for the first one')
   assert.deepEqual(
     toWrite.map(({ name, bytes }) => [name, bytes]),
     [
       ['ref_1.png', one],
       [renamed, other],
+      [inCapitals, other],
     ],
   )
 })
