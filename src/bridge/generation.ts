@@ -81,6 +81,8 @@ export const generationMembers = {
     'generation:start-batch',
     asIs,
   ),
+  /** Orders a picture that has failed once more, exactly as it was. The new one takes its place. */
+  repeatGeneration: request<[id: string], GenerationBatchResult>('generation:repeat', asIs),
   getGeneration: request<[id: string], OneGeneration>('generation:get', asIs),
   getGenerationByFileName: request<[fileName: string], OneGeneration>('generation:get-by-file-name', asIs),
   /** The page stopped waiting for this one. */

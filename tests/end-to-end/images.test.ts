@@ -154,17 +154,32 @@ test('the library finds an image, exports it and deletes it for good', async () 
   assert.deepEqual(consoleErrors, [])
 })
 
-test('what was put together for an image that failed goes back into the prompt box', async () => {
-  services.openRouter.answerOnce('POST /api/v1/images', { status: 502, body: { error: { message: 'Busy' } } })
+test('an image that failed is one click from the next try, and what was put together for it goes back into the prompt box', async () => {
+  const images = 'POST /api/v1/images'
+  services.openRouter.setBadDay('down', images)
   await prompt().click()
   await page.keyboard.type('A harbour in the fog')
   await press('Submit')
-  await page.getByRole('button', { name: 'Open failure details' }).click({ timeout: 8000 })
+  const again = page.getByRole('button', { name: 'Try again' })
+  await again.nth(1).waitFor({ timeout: 8000 })
+  const asked = services.openRouter.requestsTo(images).length
+  await prompt().fill('Words that wait')
+  const letFail = services.openRouter.hold(images)
+  await again.first().dblclick()
+  await page.getByRole('status', { name: 'Generating' }).waitFor()
+  letFail()
+  await page
+    .getByRole('button', { name: 'Open failure details' })
+    .nth(1)
+    .click({ position: { x: 10, y: 10 } })
+  assert.equal(await prompt().inputValue(), 'Words that wait')
+  assert.equal(services.openRouter.requestsTo(images).length, asked + 1)
+  services.openRouter.setBadDay(null, images)
   const failure = page.getByRole('dialog')
-  await failure.getByRole('button', { name: 'Try again' }).click({ timeout: 8000 })
+  await failure.getByRole('button', { name: 'Edit', exact: true }).click()
   await failure.waitFor({ state: 'detached' })
   assert.equal(await prompt().inputValue(), 'A harbour in the fog')
   // Within seconds it is no double click.
   await press('Submit')
-  await page.getByRole('img', { name: 'A harbour in the fog' }).waitFor()
+  await page.getByRole('img', { name: 'A harbour in the fog' }).first().waitFor()
 })

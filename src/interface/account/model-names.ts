@@ -1,16 +1,20 @@
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { useAdminModels } from './admin-models.ts'
 
-const modelNames = shallowRef<ReadonlyMap<string, string>>(new Map())
+const models = shallowRef<AdminModel[]>([])
+const modelNames = computed<ReadonlyMap<string, string>>(
+  () => new Map(models.value.map(({ id, name }) => [id, name])),
+)
 
-/** What the catalogue calls each model. A failed refresh keeps the names known before. */
+/** What the catalogue calls each model, and all else that it says of them. A failed refresh keeps what was known before. */
 export function useModelNames() {
-  const { listModels } = useAdminModels()
+  const { listModels } = useAdminModels((refreshed) => (models.value = refreshed))
 
   async function refresh(): Promise<void> {
     const answer = await listModels().catch(() => undefined)
-    if (answer?.ok) modelNames.value = new Map(answer.models.map(({ id, name }) => [id, name]))
+    if (answer?.ok) models.value = answer.models
   }
 
-  return { modelNames, refresh }
+  return { models, modelNames, refresh }
 }

@@ -36,6 +36,7 @@ export interface FeedGeneration extends Pick<
   | 'referenceFileNames'
   | 'error'
   | 'aspectRatio'
+  | 'resolution'
   | 'recipeId'
   | 'recipeTitle'
   | 'userPrompt'
@@ -84,6 +85,7 @@ export function feedGenerationOf(
     referenceFileNames: record.referenceFileNames,
     error: record.error,
     aspectRatio: record.aspectRatio,
+    resolution: record.resolution,
     recipeId: record.recipeId,
     recipeTitle: record.recipeTitle,
     userPrompt: record.userPrompt,

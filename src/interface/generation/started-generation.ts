@@ -17,6 +17,7 @@ export function startedGeneration(id: string, seed: GenerationSeed): GenerationR
     keyColorDecision: null,
     modelId: seed.modelId,
     aspectRatio: seed.aspectRatio,
+    resolution: null,
     outputFormat: seed.outputFormat,
     fileName: null,
     referenceFileNames: seed.referenceFileNames,

@@ -35,6 +35,9 @@ export function useGenerationFeed() {
   const { poll } = useGenerationPoll({ stopWithScope: true })
   const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
 
+  // Also where something else takes it off the board.
+  const stopListening = bridge.onGenerationSettled(({ id, status }) => status === 'dismissed' && drop(id))
+  onScopeDispose(stopListening)
   showStarted = append
   onScopeDispose(() => {
     if (showStarted === append) showStarted = undefined
@@ -120,8 +123,12 @@ export function useGenerationFeed() {
 
   async function removeBlockById(id: string): Promise<IpcResult> {
     const answer = await bridge.deleteGeneration(id)
-    if (answer.ok) blocks.value = blocks.value.filter((block) => block.id !== id)
+    if (answer.ok) drop(id)
     return answer
+  }
+
+  function drop(id: string): void {
+    blocks.value = blocks.value.filter((block) => block.id !== id)
   }
 
   function followRunning(records: GenerationRecord[]): void {

@@ -3,7 +3,7 @@ import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { expandPromptPermutations } from '#shared/prompt/prompt-permutations.ts'
 import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { useCredits } from '#interface/account/credits.ts'
+import { useSpendObstacle } from '#interface/account/spend-obstacle.ts'
 import {
   type BrandLook,
   buildPromptSubmits,
@@ -24,7 +24,7 @@ export function usePromptSubmission(
   /** Also works when the user has left the page meanwhile. */
   send: (batch: PromptSubmit) => void,
 ) {
-  const { credits } = useCredits()
+  const obstacle = useSpendObstacle()
   const { preparing } = box
   const { activeCharacterId, setActiveCharacter } = box.characterChoice
   const { notifyError } = useNotify()
@@ -47,12 +47,6 @@ export function usePromptSubmission(
       checkedPrompts: box.thinks.value ? (box.permutations.value ?? 1) : 0,
     }),
   )
-  /** Why nothing can be generated at all. */
-  const obstacle = computed(() => {
-    const state = credits.value
-    if (state.kind === 'disconnected') return state.isLocked ? 'keyLocked' : 'disconnected'
-    return state.kind === 'paused' ? 'paused' : null
-  })
   const canSubmit = computed(
     () =>
       !box.enriching.value &&

@@ -55,7 +55,7 @@ type Order = Omit<GeneratedImageRow, ColumnsOfTheOutcome> & {
   output_format: 'png' | 'jpg'
 }
 
-type ColumnsOfTheOutcome =
+export type ColumnsOfTheOutcome =
   | 'id'
   | 'status'
   | 'file_name'
@@ -83,12 +83,8 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
   const wanted = readRequest(request)
   if (!wanted.ok) return wanted
   const { order, count } = wanted
-  const gates = checkBeforeSend(sendConditions(wanted))
-  if (!gates.ok) {
-    const { reason, message, retryAfterMs } = gates
-    broadcastGuardTripped(order.source, reason, message)
-    return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
-  }
+  const refusal = refuseByGuard(sendConditions(wanted))
+  if (refusal) return refusal
   const fingerprint = orderFingerprint(wanted, request)
   const earlier = findRecentOrder(fingerprint)
   // Whoever gives an order again that came to nothing means it.
@@ -105,6 +101,15 @@ export function startGenerationBatch(request: PreparedBatchRequest): GenerationB
     processGenerationJob(id).catch((error: unknown) => captureHandled(error, 'generation'))
   }
   return { ok: true, jobIds }
+}
+
+/** Null when the order may go out. */
+export function refuseByGuard(conditions: SendCheckInput): GenerationBatchResult | null {
+  const gates = checkBeforeSend(conditions)
+  if (gates.ok) return null
+  const { reason, message, retryAfterMs } = gates
+  broadcastGuardTripped(conditions.source, reason, message)
+  return { ok: false, error: message, reason, ...(retryAfterMs !== undefined && { retryAfterMs }) }
 }
 
 /** Whether a batch would start as things are: some of what prepares it costs something too. */

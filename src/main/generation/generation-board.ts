@@ -1,3 +1,4 @@
+import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { deleteFromLibrary } from '#main/media/library-deletion.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
@@ -35,6 +36,12 @@ const BOARD_VISIBLE = `(
 export function getBoardRecord(id: string): GenerationRecord | null {
   const row = statement(`SELECT * FROM generated_images WHERE id = ? AND ${BOARD_VISIBLE}`).get(id)
   return row ? toDto(row as unknown as GeneratedImageRow) : null
+}
+
+/** For a picture that the board didn't order itself. */
+export function showOnBoard(id: string): void {
+  const record = getGeneratedImage(id)
+  if (record) broadcast('generation:external-started', record)
 }
 
 export interface BoardPage {

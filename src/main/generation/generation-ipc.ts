@@ -15,6 +15,7 @@ import { deleteGeneratedImage, listGeneratedImages, markGenerationClientTimeout 
 import { listGenerationLog } from './generation-log.ts'
 import { getGeneratedImage, getGeneratedImageByFileName } from './generation-records.ts'
 import { prepareGenerationRequest } from './generation-request.ts'
+import { repeatGeneration } from './repeat-generation.ts'
 
 const MAX_ID_LENGTH = 64
 
@@ -32,6 +33,8 @@ export function registerGenerationIpc(handle: Handle): void {
         const request = (isRecord(payload) ? payload : {}) as unknown as GenerationBatchRequest
         return startGenerationBatch(await prepareGenerationRequest(request))
       }),
+    repeatGeneration: (id) =>
+      passAnswer('Failed to start generation.', () => repeatGeneration(requireText(id, 'Invalid id.'))),
     getGeneration: (id) =>
       tryAnswer('Failed to load generation.', () => found(getGeneratedImage(requireText(id, 'Invalid id.')))),
     getGenerationByFileName: (fileName) =>

@@ -200,6 +200,7 @@ export function toDto(row: GeneratedImageRow): GenerationRecord {
     keyColorDecision: row.key_color_decision,
     modelId: row.model_id,
     aspectRatio: row.aspect_ratio,
+    resolution: row.resolution,
     outputFormat: row.output_format === 'png' ? 'png' : 'jpg',
     fileName: row.file_name,
     referenceFileNames,

@@ -2,9 +2,8 @@ import { cutoutMembers } from '#bridge/cutout.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { shaderMembers } from '#bridge/shader.ts'
 import { upscaleMembers } from '#bridge/upscale.ts'
-import { broadcast } from '#main/core/broadcast.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
-import { getGeneratedImage } from '#main/generation/generation-records.ts'
+import { showOnBoard } from '#main/generation/generation-board.ts'
 import { writeShaderResult } from '#main/media/shader-results.ts'
 import { CUTOUT_BOARD_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
@@ -44,10 +43,4 @@ export function registerLocalJobsIpc(handle: Handle): void {
       return written
     },
   })
-}
-
-/** The board didn't ask for this job itself, so it has to be told. */
-function showOnBoard(jobId: string): void {
-  const record = getGeneratedImage(jobId)
-  if (record) broadcast('generation:external-started', record)
 }

@@ -1,5 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
+import { recogniseFailure } from '../failures.ts'
 import { isRecord, oneOf, parseJsonOrNull, trimmedText } from '../records.ts'
 
 export const GENERATION_STATUSES = [
@@ -51,6 +52,8 @@ export interface GenerationRecord {
   keyColorDecision: string | null
   modelId: string
   aspectRatio: string
+  /** As it was asked for; null leaves it to the model. */
+  resolution: string | null
   outputFormat: 'png' | 'jpg'
   fileName: string | null
   referenceFileNames: string[]
@@ -87,6 +90,24 @@ export function isGenerationStatus(value: unknown): value is GenerationStatus {
 /** Nothing more will come of it. An unsettled record may still turn out either way. */
 export function isTerminalGenerationStatus(value: unknown): boolean {
   return isGenerationStatus(value) && value !== 'processing' && value !== 'unsettled'
+}
+
+/** What was put together in the prompt box can go back there. Other pictures belong to a screen that makes them anew. */
+export function isFromPromptBox({
+  promptBar,
+  recipeId,
+}: Pick<GenerationRecord, 'promptBar' | 'recipeId'>): boolean {
+  return promptBar !== null && !recipeId
+}
+
+/** Whether a picture can be ordered once more, exactly as it was. */
+export function isRepeatable(
+  record: Pick<GenerationRecord, 'status' | 'error' | 'promptBar' | 'recipeId'>,
+): boolean {
+  const hasFailed = record.status === 'failed' || record.status === 'unsettled'
+  // That one was made and paid for, and its record alone says where it is.
+  const isKept = recogniseFailure(record.error?.trim() ?? '')?.key === 'errors.picture.kept'
+  return hasFailed && isFromPromptBox(record) && !isKept
 }
 
 export function isGenerationKind(value: unknown): value is GenerationKind {

@@ -6,7 +6,7 @@ import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 
 const requests: GenerationBatchRequest[] = []
-const settledListeners = new Set<(event: { id: string }) => void>()
+const settledListeners = new Set<(event: { id: string; status?: string }) => void>()
 const records = new Map<string, Partial<GenerationRecord>>()
 
 const appBridge = {
@@ -24,7 +24,7 @@ const appBridge = {
     hasMore: false,
   }),
   deleteGeneration: async (id: string) => (id === 'a' ? { ok: true } : { ok: false, error: 'Running.' }),
-  onGenerationSettled: (listener: (event: { id: string }) => void) => {
+  onGenerationSettled: (listener: (event: { id: string; status?: string }) => void) => {
     settledListeners.add(listener)
     return () => settledListeners.delete(listener)
   },
@@ -47,7 +47,7 @@ const batch: PromptSubmit = {
 }
 const settle = async (id: string, record: Partial<GenerationRecord>) => {
   records.set(id, record)
-  for (const listener of settledListeners) listener({ id })
+  for (const listener of settledListeners) listener({ id, ...record })
   await new Promise(setImmediate)
 }
 
@@ -83,6 +83,9 @@ test('an order becomes one tile for each image, which follows its record', async
   await feed.removeBlockById('a')
   await feed.removeBlockById('b')
   assert.deepEqual(tiles(), ['b failed'])
+  // A new picture has taken its place.
+  await settle('b', { status: 'dismissed' })
+  assert.deepEqual(tiles(), [])
   scope.stop()
 })
 

@@ -24,6 +24,7 @@ export function moodTileBlock(image: MoodImage, brandId: string): FeedBlock {
       referenceFileNames: image.referenceFileNames ?? products,
       error,
       aspectRatio: aspect ?? '1:1',
+      resolution: null,
       recipeId: null,
       recipeTitle: null,
       userPrompt: null,
