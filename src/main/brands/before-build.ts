@@ -34,6 +34,12 @@ export function putIdentityAside(id: string): void {
   putAside(id, { ...replaced.get(id), past_context: waitingContext(row) })
 }
 
+/** What an assistant sets while the new build waits for the user holds for the brand as it was too. */
+export function keepNewLanguage(id: string): void {
+  const { language: _, ...rest } = readBeforeBuild(id)
+  if (isBuiltAnew(id)) writeBrandRow(id, { before_build: JSON.stringify(rest) })
+}
+
 /** Before a new board is drawn: the old one is kept until that has a picture. */
 export function putBoardAside(id: string): void {
   putAside(id, readBoard(id))

@@ -4,6 +4,7 @@ import { broadcast } from '#main/core/broadcast.ts'
 import { getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { failureSentence } from '#shared/failures.ts'
+import { keepNewLanguage } from './before-build.ts'
 import { insertBrandRow, readBrandRow, readBrandRows, writeBrandRow } from './brand-columns.ts'
 import { briefColumns, patchColumns, type Unchecked } from './brand-input.ts'
 import { allBrandPatterns } from './brand-patterns.ts'
@@ -42,7 +43,10 @@ export function createBrand(brief: Unchecked<BrandBrief>): Brand {
 export function updateBrand(id: string, patch: Unchecked<BrandPatch>): Brand | null {
   const row = readBrandRow(id)
   if (!row) return null
-  writeBrandRow(id, patchColumns(row, patch, Date.now()))
+  inTransaction(() => {
+    writeBrandRow(id, patchColumns(row, patch, Date.now()))
+    if (patch.language !== undefined) keepNewLanguage(id)
+  })
   return getBrand(id)
 }
 

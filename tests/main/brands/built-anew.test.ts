@@ -175,6 +175,17 @@ test('a finished brand comes back without the context that its changed brief mak
   assert.equal(current(id).brandContext, 'A bakery by the sea.')
 })
 
+test('a finished brand comes back with the language that was set while its new build waited', async () => {
+  const before = await finishedBrand()
+  const { id } = before
+  updateBrand(id, { language: 'English' })
+  await actAndWait(bridge.generateBrand(id), id)
+  updateBrand(id, { language: 'Polish' })
+  await actAndWait(bridge.rerollBrandPalette(id), id)
+  assert.ok((await bridge.stopBrandBuild(id)).ok)
+  assertIsBack(before, { language: 'Polish' })
+})
+
 async function buildWithoutPictures(id: string): Promise<void> {
   await actAndWait(bridge.generateBrand(id), id)
   await actAndWait(bridge.acceptBrandPalette(id), id)
