@@ -94,6 +94,8 @@ const FAILURES = {
   // Key, balance, models.
   'generation.guard.no_key': 'No active OpenRouter API key.',
   'errors.key.noneSelected': 'No OpenRouter API key selected.',
+  'errors.key.locked':
+    "The system's keyring doesn't give out your OpenRouter key. Unlock the keyring and refresh the credits, or save the key again.",
   'generation.guard.paused': 'Generation is paused.',
   'generation.guard.closing': 'The studio was closed before this was sent.',
   'generation.guard.catalogue_empty': 'The model catalogue has not synced yet. Refresh models in Settings.',

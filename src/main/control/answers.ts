@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { checkWithNewBalance } from '#main/spending/account/account-balance.ts'
+import { missingKeySentence } from '#main/spending/account/missing-key.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   checkBalance,
@@ -11,6 +12,7 @@ import {
   type SendCheck,
 } from '#main/spending/account/spend-guard.ts'
 import { CONTROL_BODY_MAX_BYTES } from '#shared/control/request-limits.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 
 export type Fields = Record<string, unknown>
@@ -166,7 +168,7 @@ export function refuseByGuard({
 
 export function checkPaidWork(): Promise<SendCheck> {
   return checkWithNewBalance(() => {
-    if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', 'No active OpenRouter API key.')
+    if (!getActiveOpenRouterKey()) return deny('no_key', 'no_key', missingKeySentence())
     if (isGenerationPaused()) return deny('paused', null, 'Generation is paused.')
     const balance = checkBalance(null)
     return balance.ok ? peekMcpRate() : balance
@@ -199,6 +201,8 @@ export function guardMessage(reason: string, fallback: string, retryAfterMs = 0)
     case 'insufficient_balance':
       return `${fallback} Tell the user their OpenRouter account needs topping up.`
     case 'no_key':
+      if (fallback === failureSentence('errors.key.locked'))
+        return `${fallback} Only the user can: tell them.`
       return 'No OpenRouter API key is set up in the app. Tell the user to add one in Settings.'
     default:
       return fallback

@@ -32,7 +32,10 @@ export function isAccountFailure(
 const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   // A computer that slept during a call finds its connection dead with one of these codes.
   [/(?:read|write) (?:etimedout|enetdown|enetunreach|ehostunreach)/i, 'timeout'],
-  [/no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized/i, 'no_key'],
+  [
+    /no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized|keyring doesn't give out/i,
+    'no_key',
+  ],
   [
     /enospc|eacces|eperm|erofs|emfile|no space left|read-only|permission to write|media folder|failed to write|failed to save/i,
     'write_error',

@@ -1,4 +1,5 @@
 import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
+import { missingKeySentence } from '#main/spending/account/missing-key.ts'
 import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   BRAND_MIN_BALANCE_CENTS,
@@ -32,9 +33,7 @@ async function requireBalance(neededCents: number, refusal: string): Promise<voi
   throw new Error(refusal)
 }
 
-export const NO_API_KEY = failureSentence('errors.key.noneSelected')
-
 /** Asked before anything is changed on a brand for work that couldn't be paid. */
 export function requireApiKey(): void {
-  if (!getActiveOpenRouterKey()) throw new Error(NO_API_KEY)
+  if (!getActiveOpenRouterKey()) throw new Error(missingKeySentence('errors.key.noneSelected'))
 }

@@ -1,10 +1,9 @@
 import { failureOf } from '#main/media/failure.ts'
-import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandReview } from '../build-results.ts'
-import { NO_API_KEY, requireApiKey } from '../generation/brand-balance.ts'
+import { requireApiKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
@@ -85,8 +84,8 @@ async function drawLogo(brand: Brand, logo: LogoCandidate, store: RunningStep['s
 
 async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
   const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
-  if (!getActiveOpenRouterKey()) return failed(NO_API_KEY)
   try {
+    requireApiKey()
     const files = await generateBrandLogo({
       brandId: brand.id,
       brand,

@@ -2,7 +2,7 @@ import type { BrandRefinementAnswer } from '#bridge/brand-refinement.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
-import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
@@ -30,7 +30,7 @@ type RefinedBrand = Omit<Extract<BrandRefinementAnswer, { ok: true }>, 'ok'>
 export async function refineBrand(id: string, instruction: string): Promise<RefinedBrand> {
   const before = requireBrand(id)
   if (isBusy(before)) throw failure('errors.brand.waitToRefine')
-  if (!getActiveOpenRouterKey()) throw failure('generation.guard.no_key')
+  requireApiKey()
   const refinement = await computeBrandRefinement({ brand: before, instruction })
   const refined = await patientTransaction(() => applyChanges(before, refinement))
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)

@@ -1,5 +1,6 @@
 import type { SocialFormatReference } from '#bridge/social-render.ts'
 import { getBrand } from '#main/brands/brand-store.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { isActiveSocialFormatId, socialFormat } from '#shared/social/social-formats.ts'
@@ -18,7 +19,6 @@ import { getSocialCreation, updateSocialCreation } from '../social-creations.ts'
 import { assertSocialFormatReference, prepareSocialFormatReference } from '../social-format-reference.ts'
 import { requirePost } from '../social-requests.ts'
 import { buildSocialAdaptationBrief, NOT_WRITTEN_YET } from './adaptation-brief.ts'
-import { requireKey } from './create-post.ts'
 import { askLayoutModel } from './layout-model.ts'
 import { poolAttachments } from './pool-entries.ts'
 import { reviewCreationLayout } from './review-layout.ts'
@@ -31,7 +31,7 @@ export async function approveSocialCreation(
   id: string,
   reference?: SocialFormatReference | null,
 ): Promise<SocialCreation> {
-  requireKey()
+  requireApiKey()
   const prepared = await prepareSocialFormatReference(reference, requireIdlePost(id))
   return startFormatAdaptations(id, reference, prepared)
 }
@@ -42,7 +42,7 @@ export function startFormatAdaptations(
   reference?: SocialFormatReference | null,
   prepared?: ChatAttachment | null,
 ): SocialCreation {
-  requireKey()
+  requireApiKey()
   const post = requireIdlePost(id)
   if (reference) assertSocialFormatReference(reference, post)
   requireDesign(post)
@@ -74,7 +74,7 @@ export async function addSocialCreationFormats(
   wanted: readonly string[],
   reference?: SocialFormatReference | null,
 ): Promise<SocialCreation> {
-  requireKey()
+  requireApiKey()
   const post = requireIdlePost(id)
   const isNew = (format: string) => isActiveSocialFormatId(format) && !post.formats.includes(format)
   const added = [...new Set(wanted)].filter(isNew)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { requireBrand } from '#main/brands/brand-store.ts'
 import { listBrandImageModels } from '#main/brands/generation/brand-image-models.ts'
 import { inTransaction } from '#main/core/database/database.ts'
-import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { numberWithin, textStart } from '#shared/records.ts'
@@ -21,10 +21,6 @@ import type { SocialPictureLook } from './picture-look.ts'
 import { SOCIAL_IMAGES_MAX } from './picture-plan.ts'
 import { readPostType } from './post-plan.ts'
 
-export function requireKey(): void {
-  if (!getActiveOpenRouterKey()) throw failure('generation.guard.no_key')
-}
-
 /**
  * Answers the post at once, still without a layout: it is written in the background. `look` is the style and the
  * character of the pictures that are drawn for it.
@@ -33,7 +29,7 @@ export function createSocialCreation(
   order: SocialCreateOrder,
   look: SocialPictureLook | null = null,
 ): SocialCreation {
-  requireKey()
+  requireApiKey()
   const brand = requireBuiltBrand(order.brandId)
   const folderId = requireBrandFolder(order.folderId, brand)
   const wanted = [...new Set(order.formats)].filter(isActiveSocialFormatId)

@@ -3,6 +3,7 @@ import { inTransaction } from '#main/core/database/database.ts'
 import { pictureFilesOfOrder } from '#main/generation/finished-images.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import { sanitizeSocialCreationLayout, type SocialCreation } from '#shared/social/social-posts.ts'
 import { socialTemplateFileNames } from '#shared/social/social-pictures.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
@@ -10,12 +11,11 @@ import { announcePost, isSocialCreationRunning, POST_IS_BUSY } from '../creation
 import { isPictureUnderway, readPictureOrders, type SlotPictureOrder } from '../missing-pictures.ts'
 import { writeSocialCreationLayout } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
-import { requireKey } from './create-post.ts'
 import { letPicturesLand } from './landing-pictures.ts'
 
 /** Draws the pictures that a post never got, as they were ordered. A second click finds them under way. */
 export function redrawMissingPictures(id: string): SocialCreation {
-  requireKey()
+  requireApiKey()
   const post = requirePost(id)
   if (isSocialCreationRunning(id)) throw new Error(POST_IS_BUSY)
   const slots = new Set(post.missingPictures?.map(({ slot }) => slot))

@@ -1,5 +1,6 @@
 import { getBrand } from '#main/brands/brand-store.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
@@ -10,7 +11,7 @@ import { socialRefineSystemPrompt } from '../prompts/system-prompts.ts'
 import { carryOutRun, noteOnRun, settleParts, startRun } from '../creation-runs.ts'
 import { requirePost } from '../social-requests.ts'
 import { readBrandLogoAspect } from './brand-mark.ts'
-import { presentNames, requireKey } from './create-post.ts'
+import { presentNames } from './create-post.ts'
 import { carrySocialTemplateIdentity } from './layout-identity.ts'
 import { askLayoutModel } from './layout-model.ts'
 import { poolAttachments } from './pool-entries.ts'
@@ -29,7 +30,7 @@ export function refineSocialCreation(
   fileNames: readonly string[] = [],
   allFormats = false,
 ): SocialCreation {
-  requireKey()
+  requireApiKey()
   const post = requirePost(id)
   const layout = requireFinishedLayout(post, format)
   const wish = instruction.trim()

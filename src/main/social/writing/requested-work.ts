@@ -1,3 +1,4 @@
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import { isActiveSocialFormatId, socialFormat } from '#shared/social/social-formats.ts'
 import { isSocialPostBusy, type SocialCreation } from '#shared/social/social-posts.ts'
 import { announcePost, carryOutRun, startRun } from '../creation-runs.ts'
@@ -5,13 +6,12 @@ import { updateSocialCreation } from '../social-creations.ts'
 import { getSocialCreationBySourcePost, getSocialCreation } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
 import { addSocialCreationFormats, approveSocialCreation, formatsToLayOut } from './adapt-post.ts'
-import { requireKey } from './create-post.ts'
 import { finishedFormats, requireFinishedLayout } from './refine-post.ts'
 import { reviewCreationLayout } from './review-layout.ts'
 
 /** Has one format looked at again, or all of them. What is said of each stands on the post in the end. */
 export function reviewSocialCreationFormat(id: string, format: string, allFormats = false): SocialCreation {
-  requireKey()
+  requireApiKey()
   const post = requirePost(id)
   requireFinishedLayout(post, format)
   const targets = allFormats ? finishedFormats(post, format) : [format]
@@ -35,7 +35,7 @@ export async function layOutSocialCreationFormats(
   id: string,
   wanted: readonly string[],
 ): Promise<SocialCreation> {
-  requireKey()
+  requireApiKey()
   const post = requirePost(id)
   const unknown = wanted.filter((format) => !isActiveSocialFormatId(format))
   if (unknown.length > 0) throw new Error(`Unknown format(s): ${unknown.join(', ')}.`)

@@ -7,6 +7,7 @@ import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { validateOpenRouterKey } from '#main/spending/openrouter/openrouter-account.ts'
 import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
+import { hasChosenKey, missingKeySentence } from './missing-key.ts'
 import { recordKnownBalance } from './spend-guard.ts'
 
 const MAX_KEY_LENGTH = 512
@@ -59,9 +60,14 @@ export async function loadUnreadKey(): Promise<void> {
   if (activeKey === null) await loadActiveOpenRouterKey()
 }
 
+/** Asked before anything is changed for work that couldn't be paid. */
+export function requireApiKey(): void {
+  if (!getActiveOpenRouterKey()) throw new Error(missingKeySentence())
+}
+
 /** There is one in use, but not for this run so far. */
 export function hasUnreadKey(): boolean {
-  return activeKey === null && listOpenRouterKeys().some((key) => key.isActive)
+  return activeKey === null && hasChosenKey()
 }
 
 /** Whether the key was refused counts until a call with it succeeds: the next one that is saved takes its place. */

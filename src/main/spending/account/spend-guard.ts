@@ -16,6 +16,7 @@ import { failureSentence } from '#shared/failures.ts'
 import type { GenerationSource } from '#shared/generation/generation-records.ts'
 import { parameterValues } from '#shared/maker/admin-models.ts'
 import { isFiniteNumber, isRecord } from '#shared/records.ts'
+import { missingKeySentence } from './missing-key.ts'
 
 export type DenialReason =
   | 'no_key'
@@ -61,7 +62,7 @@ export function checkBeforeSend(input: SendCheckInput): SendCheck {
 
 /** What may have changed while a call waited for its slot. */
 export function checkCurrentSendConditions(input: SendCheckInput): SendCheck {
-  if (!input.hasApiKey) return deny('no_key', 'no_key', failureSentence('generation.guard.no_key'))
+  if (!input.hasApiKey) return deny('no_key', 'no_key', missingKeySentence())
   // Nobody would get what was paid for.
   if (isQuitting()) return deny('closing', null, failureSentence('generation.guard.closing'))
   if (isGenerationPaused()) return deny('paused', null, failureSentence('generation.guard.paused'))

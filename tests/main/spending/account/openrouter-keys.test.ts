@@ -10,14 +10,17 @@ import {
   listOpenRouterKeys,
   loadActiveOpenRouterKey,
   loadUnreadKey,
+  requireApiKey,
   setActiveOpenRouterKey,
 } from '#main/spending/account/openrouter-keys.ts'
-import { checkBalance, recordKnownBalance } from '#main/spending/account/spend-guard.ts'
+import { checkBalance, checkBeforeSend, recordKnownBalance } from '#main/spending/account/spend-guard.ts'
 import {
   fetchOpenRouterGenerationCostUsd,
   fetchSpendableUsd,
   validateOpenRouterKey,
 } from '#main/spending/openrouter/openrouter-account.ts'
+import { classifyOpenRouterError } from '#shared/account/openrouter-errors.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { MANAGEMENT_KEY, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
 
@@ -94,6 +97,10 @@ test('a key behind a locked keyring is found once that is open', async () => {
   const { key_cipher } = getDatabase().prepare('SELECT key_cipher FROM openrouter_api_keys').get() ?? {}
   getDatabase().exec("UPDATE openrouter_api_keys SET key_cipher = x'00'")
   await loadActiveOpenRouterKey()
+  const locked = { message: failureSentence('errors.key.locked') }
+  assert.throws(requireApiKey, locked)
+  assert.partialDeepStrictEqual(checkBeforeSend({ source: 'ui', modelId: 'a/b', hasApiKey: false }), locked)
+  assert.equal(classifyOpenRouterError(locked), 'no_key')
   getDatabase()
     .prepare('UPDATE openrouter_api_keys SET key_cipher = ?')
     .run(key_cipher ?? null)
