@@ -34,6 +34,15 @@ const FAILURES = {
   'errors.disk.forbidden': 'There is no permission to write or read in that place.',
   'errors.disk.failing':
     'The disk could not be read or written. Check that it is connected and has free space.',
+  'errors.disk.busy': [
+    "Another program is using the file with Lunet's data, so nothing could be saved. Close that program or wait a moment, then try again.",
+    'database is locked',
+  ],
+  'errors.disk.damaged': [
+    "The file with Lunet's data is damaged.",
+    'database disk image is malformed',
+    'file is not a database',
+  ],
   'errors.folderUnreachable': 'The folder {folder} could not be reached.',
   'errors.folder.driveGone': 'The drive with the media folder is not connected.',
   'errors.folder.unreadable': 'The media folder could not be read.',

@@ -86,10 +86,19 @@ test('a migration that fails ends the start with its reason, and changes nothing
   assert.equal(dialog?.['message'], 'Lunet could not start.')
   assert.match(
     String(dialog?.['detail']),
-    /^there is already an index named.+\n\nYour images and data are untouched/,
+    /^there is already an index named.+\n\nYour images and data are untouched\. Copies .+db-backups\.$/,
   )
   assert.deepEqual(studio.openings(), [{ open: dataFolder }])
   assert.equal(lastVersion(dataFolder), undefined)
+})
+
+test('of a damaged database only those copies are named that there are', async () => {
+  const dataFolder = privateFolder()
+  writeFileSync(join(dataFolder, 'vellumtide.db'), 'not a database '.repeat(1000))
+  const studio = startStudio({ dataFolder })
+  assert.equal(await studio.ended, 1)
+  const detail = studio.dialogs()[0]?.['detail']
+  assert.equal(detail, "The file with Lunet's data is damaged. Your images are untouched.")
 })
 
 test('a start that fails before anything is there tells why as well', async (context) => {

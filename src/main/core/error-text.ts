@@ -4,6 +4,8 @@ const FULL = failureSentence('errors.disk.full')
 const READ_ONLY = failureSentence('errors.disk.readOnly')
 const FORBIDDEN = failureSentence('errors.disk.forbidden')
 const FAILING = failureSentence('errors.disk.failing')
+const BUSY = failureSentence('errors.disk.busy')
+const DAMAGED = failureSentence('errors.disk.damaged')
 
 /** By the codes of the system. */
 const DISK_ERRORS: Record<string, string> = {
@@ -16,7 +18,15 @@ const DISK_ERRORS: Record<string, string> = {
 }
 
 /** By the lower byte of SQLite's codes. */
-const DATABASE_ERRORS: Record<number, string> = { 8: READ_ONLY, 10: FAILING, 13: FULL, 14: FAILING }
+const DATABASE_ERRORS: Record<number, string> = {
+  5: BUSY,
+  8: READ_ONLY,
+  10: FAILING,
+  11: DAMAGED,
+  13: FULL,
+  14: FAILING,
+  26: DAMAGED,
+}
 
 /**
  * What people read of an error; empty when it says nothing. The system's own words about a disk name codes and calls:

@@ -5,16 +5,16 @@ import { openPath } from '#desktop/shell.ts'
 import { inUserLanguage } from '#desktop/user-language.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
-import { databaseBackupDir } from '#main/core/database/database-launch.ts'
+import { databaseBackupDir, hasDatabaseBackups } from '#main/core/database/database-launch.ts'
 import { errorText } from '#main/core/error-text.ts'
+import { failureSentence } from '#shared/failures.ts'
 
 /** Tells the user why the studio can't start, and ends it. */
 export async function failStartup(error: unknown): Promise<void> {
   captureHandled(error, 'startup')
   for (const window of allWindows()) window.close()
-  const reason = errorText(error) || String(error)
   try {
-    await offerWaysOut(reason)
+    await offerWaysOut(errorText(error) || String(error))
   } catch (failure) {
     // Without a way to ask, the reason stands in the console.
     console.error('[startup]', failure)
@@ -23,11 +23,13 @@ export async function failStartup(error: unknown): Promise<void> {
 }
 
 async function offerWaysOut(reason: string): Promise<void> {
-  const { untouched, retry, openFolder, leave, ...texts } = inUserLanguage({
+  const { damaged, untouched, copies, retry, openFolder, leave, ...texts } = inUserLanguage({
     en: {
       title: 'Lunet could not start',
       message: 'Lunet could not start.',
-      untouched: `Your images and data are untouched. Copies of the database from before each update are kept in ${databaseBackupDir()}.`,
+      damaged: "The file with Lunet's data is damaged. Your images are untouched.",
+      untouched: 'Your images and data are untouched.',
+      copies: `Copies of the database from before each update are kept in ${databaseBackupDir()}.`,
       retry: 'Try again',
       openFolder: 'Open data folder',
       leave: 'Quit',
@@ -35,16 +37,19 @@ async function offerWaysOut(reason: string): Promise<void> {
     pl: {
       title: 'Nie udało się uruchomić Lunet',
       message: 'Nie udało się uruchomić Lunet.',
-      untouched: `Twoje obrazy i dane są nienaruszone. Kopie bazy danych sprzed każdej aktualizacji są w folderze ${databaseBackupDir()}.`,
+      damaged: 'Plik z danymi Lunet jest uszkodzony. Twoje obrazy są nienaruszone.',
+      untouched: 'Twoje obrazy i dane są nienaruszone.',
+      copies: `Kopie bazy danych sprzed każdej aktualizacji są w folderze ${databaseBackupDir()}.`,
       retry: 'Spróbuj ponownie',
       openFolder: 'Otwórz folder danych',
       leave: 'Zakończ',
     },
   })
+  const said = reason === failureSentence('errors.disk.damaged') ? damaged : `${reason}\n\n${untouched}`
   const answer = await showMessageBox({
     kind: 'error',
     ...texts,
-    detail: `${reason}\n\n${untouched}`,
+    detail: hasDatabaseBackups() ? `${said} ${copies}` : said,
     buttons: [retry, openFolder, leave],
     defaultButton: retry,
     dismissButton: leave,

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { after, test } from 'node:test'
+import { userDataPath } from '#desktop/app.ts'
 import { getDatabase } from '#main/core/database/database.ts'
 import { getSetting, migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
 import { errorText } from '#main/core/error-text.ts'
 import { createRunningWork } from '#main/core/running-work.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { openTestStudio } from '../../support/studio.ts'
 import { until } from '../../support/until.ts'
 
@@ -27,6 +31,19 @@ test('people read what is wrong with a disk, not the codes of the system', () =>
     assert.equal(errorText(error), FULL)
   }
   emptyDisk()
+})
+
+test('people read that another program holds the database', () => {
+  const other = new DatabaseSync(join(userDataPath(), 'vellumtide.db'))
+  other.exec('BEGIN IMMEDIATE')
+  getDatabase().exec('PRAGMA busy_timeout = 0')
+  try {
+    setSetting('note', 'short')
+    assert.fail('It was free.')
+  } catch (error) {
+    assert.equal(errorText(error), failureSentence('errors.disk.busy'))
+  }
+  other.close()
 })
 
 test('work that fails while the disk is full is told about as soon as there is room', async (t) => {

@@ -1,4 +1,14 @@
-import { closeSync, mkdirSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { appVersion, userDataPath } from '#desktop/app.ts'
@@ -19,6 +29,11 @@ export interface DatabaseLaunchResult {
 
 export function databaseBackupDir(): string {
   return join(userDataPath(), 'db-backups')
+}
+
+/** There are none before the first update. */
+export function hasDatabaseBackups(): boolean {
+  return existsSync(databaseBackupDir()) && backupsIn(databaseBackupDir()).length > 0
 }
 
 export function initDatabase(): DatabaseLaunchResult {
