@@ -54,8 +54,13 @@ test('a tooltip leaves the buttons around its own in sight', async () => {
   const tooltip = page.getByRole('tooltip', { name: 'No brands yet' }).locator('..')
   const above = prompt.getByRole('link', { name: 'No styles yet' })
   await until(async () => {
-    const [shown, button] = [await tooltip.boundingBox(), await above.boundingBox()]
-    return shown !== null && button !== null && shown.y > button.y + button.height
+    const [shown, button, screen] = [
+      await tooltip.boundingBox(),
+      await above.boundingBox(),
+      await prompt.boundingBox(),
+    ]
+    if (!shown || !button || !screen) return false
+    return shown.y > button.y + button.height && shown.x > screen.x
   })
   await page.evaluate(() => (location.hash = '#/library'))
 })

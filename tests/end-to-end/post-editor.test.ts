@@ -89,6 +89,14 @@ async function drag(element: Locator, x: number, y: number): Promise<void> {
 
 test('a post is changed by hand on its canvas, step by step, and each step can be taken back', async () => {
   await openPost()
+  const settingsOf = editor.getByRole('button', { name: /^Settings of the layer/ })
+  await settingsOf.nth(1).hover()
+  const tooltip = page.getByRole('tooltip', { name: 'Settings of the layer' }).locator('..')
+  await until(async () => {
+    const [shown, button] = [await tooltip.boundingBox(), await settingsOf.first().boundingBox()]
+    return shown !== null && button !== null && shown.y >= button.y + button.height
+  })
+
   const before = (await stored()).layouts['portrait']
   const canvas = editor.getByRole('group', { name: /^Layout of the post/ })
   const box = (type: SocialLayer['type']) => canvas.locator(`[data-layer-box="${layerOf(layout, type).id}"]`)
