@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { appendFileSync, cpSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { appendFileSync, cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -162,7 +162,7 @@ async function drawOnFullDisks([data, media]: [string, string], full: string[]):
   setSetting('media_directory', join(media, 'pictures'))
   closeDatabase()
   const studio = startStudio(data, 'draw')
-  await until(() => studio.arrived().length >= 3)
+  await until(() => studio.arrived().length >= 3 && holdsReserve(data))
   for (const disk of full) fill(disk)
   const before = studio.arrived().length
   await Promise.race([until(() => studio.arrived().length > before + 3), wait(1500)])
@@ -170,6 +170,11 @@ async function drawOnFullDisks([data, media]: [string, string], full: string[]):
   for (const disk of full) rmSync(join(disk, 'filling'))
   await finish(data)
   await checkPictures(data, studio.arrived())
+}
+
+/** Real pictures take longer than that; those of the stand-in can be faster on a busy computer. */
+function holdsReserve(data: string): boolean {
+  return (statSync(join(data, 'reserved-room'), { throwIfNoEntry: false })?.size ?? 0) >= 40_000_000
 }
 
 function fill(disk: string): void {
