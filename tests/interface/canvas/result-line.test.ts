@@ -1,34 +1,62 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { lineAroundResults } from '#interface/canvas/rules/result-line.ts'
+import { sanitizeCanvas } from '#shared/canvas/canvas-document.ts'
+import { canvasGraph } from '#shared/canvas/canvas-graph.ts'
+import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
+import { type Box, boxOf, isApart } from '#interface/canvas/rules/free-spot.ts'
+import { resultLine } from '#interface/canvas/rules/result-line.ts'
+import { resultPlace } from '#interface/canvas/rules/result-places.ts'
 
-const PROMPT = { x: 100, y: 50 }
-const from = { x: 484, y: 186 }
-const size = { width: 288, height: 330 }
+const PROMPT = { x: 100, y: 50, width: 384, height: 272 }
+const CROWDS: Record<string, Box[]> = {
+  nothing: [],
+  'an effect below': [{ x: 100, y: 390, width: 768, height: 600 }],
+  'a picture right beside it': [{ x: 508, y: 30, width: 288, height: 330 }],
+  'a wide card beside it, and a prompt below': [
+    { x: 520, y: -60, width: 768, height: 600 },
+    { x: 100, y: 350, width: 384, height: 272 },
+  ],
+}
 
-test('a line to a result behind another one touches no other picture, and no card below the prompt', () => {
-  const lineTo = (x: number, y: number) =>
-    lineAroundResults({ source: PROMPT, target: { x, y }, from, to: { x, y: y + size.height / 2 } })
-  assert.equal(lineTo(580, 50), null)
-  assert.equal(lineTo(580, 470), null)
-
-  const pictures = [900, 1220].flatMap((x) => [50, 470].map((y) => ({ x, y, ...size })))
-  const effect = { x: 100, y: 390, width: 768, height: 600 }
-  const things = [{ x: 580, y: 50, ...size }, ...pictures, effect]
-  for (const target of pictures) {
-    const points = [...(lineTo(target.x, target.y) ?? '').matchAll(/(-?[\d.]+) (-?[\d.]+)/g)]
-    const way = points.map(([, x, y]) => ({ x: Number(x), y: Number(y) }))
-    assert.deepEqual([way[0], way.at(-1)], [from, { x: target.x, y: target.y + size.height / 2 }])
-    for (const [index, end] of way.entries()) {
-      const start = way[index - 1] ?? end
-      const covered = things.filter(
-        ({ x, y, width, height }) =>
-          Math.max(start.x, end.x) > x &&
-          Math.min(start.x, end.x) < x + width &&
-          Math.max(start.y, end.y) > y &&
-          Math.min(start.y, end.y) < y + height,
-      )
-      assert.deepEqual(covered, [], JSON.stringify({ target, start, end }))
+for (const [crowd, boxes] of Object.entries(CROWDS)) {
+  test(`ten results of a prompt with ${crowd} are near, on nothing else, and their lines behind nothing`, () => {
+    const nodes = [
+      nodeAt(PROMPT, 'prompt'),
+      ...boxes.map((box) => nodeAt(box, 'function', { recipeId: 'bundled-glass' })),
+    ]
+    for (let count = 0; count < 10; count += 1) {
+      const place = resultPlace(canvasGraph(nodes, []), nodes[0]!.id, '1:1')
+      const result = nodeAt({ ...place, width: 288, height: 330 }, 'output', { promptNodeId: nodes[0]!.id })
+      assert(nodes.every((other) => isApart(boxOf(other), boxOf(result))))
+      assert(Math.hypot(place.x - 580, place.y - 50) < 1300, JSON.stringify(place))
+      nodes.push(result)
     }
-  }
-})
+    for (const result of nodes.filter(({ type }) => type === 'output')) {
+      const pieces = piecesDrawn(result)
+      const hiding = nodes.filter((node) => pieces.some((piece) => !isApart(boxOf(node), piece)))
+      assert.deepEqual(hiding, [], JSON.stringify(result.position))
+    }
+  })
+}
+
+function nodeAt({ x, y, width, height }: Box, type: string, data = {}): CanvasNode {
+  const stored = { id: `${type} ${x} ${y}`, type, position: { x, y }, data }
+  return { ...sanitizeCanvas({ nodes: [stored], edges: [] }).nodes[0]!, size: { width, height } }
+}
+
+/** From the middle of one side to the middle of the other, where the ports stand out a little. */
+function piecesDrawn({ position }: CanvasNode): Box[] {
+  const from = { x: PROMPT.x + PROMPT.width + 7, y: PROMPT.y + PROMPT.height / 2 }
+  const to = { x: position.x - 7, y: position.y + 165 }
+  const line = resultLine({ source: PROMPT, target: position, from, to })
+  const points = [...line.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, x, y]) => ({
+    x: Number(x),
+    y: Number(y),
+  }))
+  assert.deepEqual([points[0], points.at(-1)], [from, to])
+  return points.slice(1).map((end, index) => {
+    const start = points[index]!
+    const [x, y] = [Math.min(start.x, end.x), Math.min(start.y, end.y)]
+    return { x, y, width: Math.abs(end.x - start.x), height: Math.abs(end.y - start.y) }
+  })
+}

@@ -43,7 +43,12 @@ test('results fill a growing square beside their prompt, tall ones without lying
 })
 
 test('results keep to the columns above a card in their way, so that no line passes behind it', () => {
-  const card = nodeOf('function', { x: 0, y: 390 }, {}, { width: 768, height: 600 })
+  const card = nodeOf(
+    'function',
+    { x: 0, y: 390 },
+    { recipeId: 'bundled-glass' },
+    { width: 768, height: 600 },
+  )
   const places = results(5, '1:1', card)
   assert.deepEqual(
     places.map(({ x, y }) => [x, y]),
@@ -57,6 +62,20 @@ test('results keep to the columns above a card in their way, so that no line pas
   )
 })
 
+test('results leave the place beside the next prompt to its own', () => {
+  const next = nodeOf('prompt', { x: 100, y: 450 })
+  assert.deepEqual(
+    results(4, '1:1', next).map(({ x, y }) => [x, y]),
+    [
+      [580, 50],
+      [900, 50],
+      [1220, 50],
+      [1220, 470],
+    ],
+  )
+  assert.deepEqual(resultPlace(graphOf([prompt, next]), next.id, '1:1'), { x: 580, y: 450 })
+})
+
 test('a copy that has to make way for results hides no line to them', () => {
   const outputs = results(12, '1:1').map((place) => nodeOf('output', place, { promptNodeId: 'prompt' }))
   const copy = nodeOf('image', { x: 580, y: 400 }, {}, { width: 288, height: 330 })
@@ -64,12 +83,6 @@ test('a copy that has to make way for results hides no line to them', () => {
   const [left, top] = [copy.position.x + x, copy.position.y + y]
   // They run down in the gap between the prompt and its first column, to the last row.
   assert(left >= 580 || left + 288 <= 484 || top >= 1310 + 165 || top + 330 <= 50, `${left} ${top}`)
-})
-
-test('results of a node that has another one right beside it stay near', () => {
-  const neighbour = nodeOf('function', { x: 520, y: 50 }, {}, { width: 384, height: 272 })
-  const wanted = resultPlace(graphOf([prompt, neighbour]), 'prompt', '1:1')
-  assert.deepEqual(wanted, { x: 580, y: 50 })
 })
 
 test('what would cover a node goes to the nearest free place, a group as a whole', () => {

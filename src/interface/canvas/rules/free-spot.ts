@@ -7,6 +7,7 @@ import {
   expectedPictureHeight,
   FIRST_COLUMN_X,
 } from '#shared/canvas/node-sizes.ts'
+import { piecesOfLine } from './result-line.ts'
 
 export type Box = Position & Size
 
@@ -15,6 +16,7 @@ const STEP = 40
 const MAX_RINGS = 250
 /** Around whatever had to make way. */
 const AIR = 24
+const LINE_AIR = 8
 
 /**
  * How far nodes that belong together move so that they cover none of the others: not at all where they are free, else
@@ -25,7 +27,7 @@ export function findFreeSpot(graph: Pick<CanvasGraph, 'nodes'>, group: readonly 
   const isResult = group.some(({ type }) => type === 'output')
   const blocked = isResult
     ? blockedShifts(graph, group, AIR)
-    : blockedShifts(graph, group, AIR, boxWithResults, waysToResults(graph.nodes))
+    : blockedShifts(graph, group, AIR, boxWithResults, linesToResults)
   let last = blocked[0]
   const isFree = ([x, y]: readonly [number, number]) => {
     // What was in the way a step before mostly still is.
@@ -52,7 +54,7 @@ export function boxOf(node: CanvasNode): Box {
 }
 
 /** What had to make way doesn't take the place of the first results either. */
-function boxWithResults(node: CanvasNode): Box {
+export function boxWithResults(node: CanvasNode): Box {
   const box = boxOf(node)
   const makesImages =
     node.type === 'prompt' || (node.type === 'function' && !isContextNode(node) && !isShaderRecipeNode(node))
@@ -61,23 +63,12 @@ function boxWithResults(node: CanvasNode): Box {
   return { ...box, width: FIRST_COLUMN_X + COLUMN_WIDTH + width, height: Math.max(box.height, height) }
 }
 
-/** Nor does it hide the lines to results, which run down beside their columns. */
-function waysToResults(nodes: readonly CanvasNode[]): Box[] {
-  const places = new Map(nodes.map(({ id, position }) => [id, position]))
+/** Nor does it hide the lines to results. */
+function linesToResults(nodes: readonly CanvasNode[]): Box[] {
+  const byId = new Map(nodes.map((node) => [node.id, node]))
   return nodes.flatMap((node) => {
-    const source = node.type === 'output' ? places.get(node.data.promptNodeId) : undefined
-    const { x, y } = node.position
-    if (!source || x < source.x + FIRST_COLUMN_X) return []
-    const isFirstColumn = x < source.x + FIRST_COLUMN_X + COLUMN_WIDTH
-    const width =
-      (isFirstColumn ? FIRST_COLUMN_X : COLUMN_WIDTH) - DRAWN_SIZES[isFirstColumn ? 'prompt' : 'output'].width
-    const top = Math.min(source.y, y)
-    return {
-      x: x - width,
-      y: top,
-      width,
-      height: Math.max(source.y, y) + DRAWN_SIZES.output.height / 2 - top,
-    }
+    const source = node.type === 'output' ? byId.get(node.data.promptNodeId) : undefined
+    return source ? piecesOfLine(boxOf(source), boxOf(node)) : []
   })
 }
 
@@ -104,15 +95,16 @@ function blockedShifts(
   group: readonly CanvasNode[],
   air: number,
   roomOf = boxOf,
-  ways: readonly Box[] = [],
+  linesIn: (others: readonly CanvasNode[]) => readonly Box[] = () => [],
 ): Shifts[] {
   const own = new Set(group.map(({ id }) => id))
-  const taken = nodes.filter(({ id }) => !own.has(id)).map(roomOf)
+  const others = nodes.filter(({ id }) => !own.has(id))
+  const [taken, lines] = [others.map(roomOf), linesIn(others)]
   return group
     .map(boxOf)
     .flatMap((box) => [
       ...taken.map((other) => blockedBy(other, box, air)),
-      ...ways.map((way) => blockedBy(way, box, 0)),
+      ...lines.map((piece) => blockedBy(piece, box, LINE_AIR)),
     ])
 }
 

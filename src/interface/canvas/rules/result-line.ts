@@ -1,6 +1,5 @@
-import type { Position } from '#shared/canvas/canvas-nodes.ts'
-import { FIRST_COLUMN_X } from '#shared/canvas/node-sizes.ts'
-import { resultColumn } from './result-places.ts'
+import type { Position, Size } from '#shared/canvas/canvas-nodes.ts'
+import { COLUMN_WIDTH, FIRST_COLUMN_X } from '#shared/canvas/node-sizes.ts'
 
 interface Ends {
   source: Position
@@ -11,29 +10,41 @@ interface Ends {
   to: Position
 }
 
-/** Where lines to the first column turn too. */
-const TURN = FIRST_COLUMN_X - 48
-const ABOVE_ROW = 9
-const BEFORE_COLUMN = 16
+/** Between a line and what it passes. Nodes that had to make way leave more room. */
+const GAP = 9
+const PORT_RADIUS = 7
 const RADIUS = 5
 
+/** Told by its ends alone: what else lies on the sheet was heeded when the result got its place. */
+export function resultLine(ends: Ends): string {
+  return roundedLine(wayToResult(ends))
+}
+
+/** The room that the line to a result takes, piece by piece. */
+export function piecesOfLine(source: Position & Size, target: Position & Size): (Position & Size)[] {
+  const corners = wayToResult({
+    source,
+    target,
+    from: { x: source.x + source.width + PORT_RADIUS, y: source.y + source.height / 2 },
+    to: { x: target.x - PORT_RADIUS, y: target.y + target.height / 2 },
+  })
+  return corners.slice(1).map((end, index) => {
+    const start = corners[index] ?? end
+    const [x, y] = [Math.min(start.x, end.x), Math.min(start.y, end.y)]
+    return { x, y, width: Math.abs(end.x - start.x), height: Math.abs(end.y - start.y) }
+  })
+}
+
 /**
- * The way to a result that has others before it: above the first row, then down beside its column. Else it would go in
- * behind the first picture and come out before the next, or pass behind a card below the source. Null for all that can be
- * reached directly.
+ * To a result that has others before it: above the first row, then down beside its column. Else it would go in behind
+ * the first picture and come out before the next, or pass behind a card below the source.
  */
-export function lineAroundResults({ source, target, from, to }: Ends): string | null {
-  if (resultColumn(source, target) < 1) return null
-  const [turn, before] = [source.x + TURN, target.x - BEFORE_COLUMN]
-  const above = Math.min(source.y, target.y) - ABOVE_ROW
-  return roundedLine([
-    from,
-    { x: turn, y: from.y },
-    { x: turn, y: above },
-    { x: before, y: above },
-    { x: before, y: to.y },
-    to,
-  ])
+function wayToResult({ source, target, from, to }: Ends): Position[] {
+  const [turn, before] = [from.x + GAP, to.x - GAP]
+  const column = Math.round((target.x - source.x - FIRST_COLUMN_X) / COLUMN_WIDTH)
+  if (column < 1 && turn <= before) return [from, { x: turn, y: from.y }, { x: turn, y: to.y }, to]
+  const y = column < 1 ? (from.y + to.y) / 2 : Math.min(source.y, target.y) - GAP
+  return [from, { x: turn, y: from.y }, { x: turn, y }, { x: before, y }, { x: before, y: to.y }, to]
 }
 
 function roundedLine(points: readonly Position[]): string {

@@ -1,55 +1,56 @@
 import type { CanvasGraph } from '#shared/canvas/canvas-graph.ts'
-import type { CanvasNode, Position } from '#shared/canvas/canvas-nodes.ts'
+import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { COLUMN_WIDTH, DRAWN_SIZES, FIRST_COLUMN_X, resultHeight } from '#shared/canvas/node-sizes.ts'
-import { type Box, boxOf, isApart } from './free-spot.ts'
+import { type Box, boxOf, boxWithResults, isApart } from './free-spot.ts'
+import { piecesOfLine } from './result-line.ts'
 
 const ROW_HEIGHT = 420
 const ROW_GAP = 18
-const MAX_SKIPPED = 100
+/** So many cells in a row may be taken before a result goes to whatever is nearest. */
+const NEXT_CELLS = 4
+const STEP = 40
+const STEPS = 60
 
 /**
- * Where the next result of a node is wanted: in a square that grows to its right. Columns end above whatever else stands
- * in them, and lines to their results reach these without passing behind it.
+ * Where the next result of a node is wanted: in a square that grows to its right, else as near as possible in its
+ * columns. It covers nothing, neither a line to another result nor the first places beside other nodes that make some,
+ * and its own line passes behind nothing.
  */
 export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: string): Position {
-  const isResult = (node: CanvasNode) => node.type === 'output' && node.data.promptNodeId === sourceId
-  const results = graph.nodes.filter(isResult).map(boxOf)
-  const others = graph.nodes.filter((node) => node.id !== sourceId && !isResult(node)).map(boxOf)
-  const { x, y } = graph.node(sourceId)?.position ?? { x: 0, y: 0 }
-  const height = resultHeight(aspectRatio)
-  const pitch = Math.max(ROW_HEIGHT, height + ROW_GAP)
-  const placeOf = (index: number) => {
-    const { col, row } = outputGridCell(index)
-    return { x: x + FIRST_COLUMN_X + col * COLUMN_WIDTH, y: y + row * pitch }
-  }
+  const node = graph.node(sourceId)
+  const source: Box = node ? boxOf(node) : { x: 0, y: 0, ...DRAWN_SIZES.prompt }
+  const others = graph.nodes.filter(({ id }) => id !== sourceId)
+  const results = others.filter((other) => other.type === 'output' && other.data.promptNodeId === sourceId)
+  const lines = results.flatMap((result) => piecesOfLine(source, boxOf(result)))
+  const taken = [source, ...others.map(boxWithResults), ...lines]
+  const drawn = [source, ...others.map(boxOf)]
+  const size = { width: DRAWN_SIZES.output.width, height: resultHeight(aspectRatio) }
   const isFree = (place: Position) => {
-    const { width } = DRAWN_SIZES.output
-    const way = COLUMN_WIDTH - width
-    const column: Box = { x: place.x - way, y, width: COLUMN_WIDTH, height: place.y - y + height }
-    const above: Box = {
-      x: x + FIRST_COLUMN_X - way,
-      y: y - way,
-      width: place.x - x - FIRST_COLUMN_X,
-      height: way,
-    }
+    const box = { ...place, ...size }
     return (
-      results.every((box) => isApart(box, { ...place, width, height })) &&
-      others.every((box) => isApart(box, column) && isApart(box, above))
+      taken.every((other) => isApart(other, box)) &&
+      piecesOfLine(source, box).every((piece) => [...drawn, box].every((other) => isApart(other, piece)))
     )
   }
-  const first = { ...placeOf(0), width: DRAWN_SIZES.output.width, height }
-  // With something right beside the node, its results stay as near as they can.
-  if (others.some((box) => !isApart(box, first))) return placeOf(results.length)
-  for (let index = results.length; index < results.length + MAX_SKIPPED; index += 1) {
-    const place = placeOf(index)
-    if (isFree(place)) return place
+  const fromFirst = ({ x, y }: Position) => ({ x: source.x + FIRST_COLUMN_X + x, y: source.y + y })
+  const pitch = Math.max(ROW_HEIGHT, size.height + ROW_GAP)
+  const placeOf = (index: number) => {
+    const { col, row } = outputGridCell(index)
+    return fromFirst({ x: col * COLUMN_WIDTH, y: row * pitch })
   }
-  return placeOf(results.length)
+  const next = Array.from({ length: NEXT_CELLS }, (_, index) => placeOf(results.length + index))
+  // On a sheet that is full all around, it still covers no other node.
+  return next.find(isFree) ?? NEARBY.map(fromFirst).find(isFree) ?? placeOf(results.length)
 }
 
-/** Where a result stands in its grid, counted from 0 and told by its place. */
-export function resultColumn(source: Position, result: Position): number {
-  return Math.round((result.x - source.x - FIRST_COLUMN_X) / COLUMN_WIDTH)
+/** Seen from the first result, above and below it too. What lies left of it comes last. */
+const NEARBY: readonly Position[] = [...nearestIn([0, 1, 2, 3, 4, 5, 6, 7]), ...nearestIn([-1, -2, -3, -4])]
+
+function nearestIn(columns: readonly number[]): Position[] {
+  const steps = Array.from({ length: 2 * STEPS + 1 }, (_, index) => index - STEPS)
+  return columns
+    .flatMap((column) => steps.map((step) => ({ x: column * COLUMN_WIDTH, y: step * STEP })))
+    .toSorted((one, other) => Math.hypot(one.x, one.y) - Math.hypot(other.x, other.y))
 }
 
 /** The first n² results fill a square: a new column on its right first, then the row below it, from the right. */
