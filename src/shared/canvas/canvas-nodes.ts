@@ -55,6 +55,8 @@ export interface PromptNodeData {
   enrichedPrompt: string | null
   /** The user has written on in that version. */
   isEnrichedEdited: boolean
+  /** What the user wrote and enrichment has replaced since, the newest first. */
+  earlierPrompts: readonly string[]
   promptExpanded: boolean
   error: string | null
   isEnriching?: boolean
@@ -231,6 +233,7 @@ const readData: { [Type in CanvasNodeType]: (stored: Stored) => CanvasNodeData[T
     originalPrompt: textOrEmpty(stored['originalPrompt']) || null,
     enrichedPrompt: textOrEmpty(stored['enrichedPrompt']) || null,
     isEnrichedEdited: stored['isEnrichedEdited'] === true,
+    earlierPrompts: textList(stored['earlierPrompts']),
     promptExpanded: stored['promptExpanded'] === true,
     error: trimmedText(stored['error']),
   }),
@@ -289,8 +292,11 @@ function readOutcome(stored: Stored): Pick<OutputNodeData, 'status' | 'imageId' 
 }
 
 function storedFileNames({ fileNames, fileName }: Stored): string[] {
-  const names: unknown[] = Array.isArray(fileNames) ? fileNames : [fileName]
-  return names.filter((name) => typeof name === 'string')
+  return textList(Array.isArray(fileNames) ? fileNames : [fileName])
+}
+
+function textList(stored: unknown): string[] {
+  return Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : []
 }
 
 function textAmong<T extends string>(value: unknown, list: readonly T[]): T | null {

@@ -426,16 +426,41 @@ test('pictures dropped onto a result that is still coming keep it company', asyn
 test('what was written on in one version of a prompt is there again after a look at the other', async () => {
   const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea' }] })
   const node = canvas.node('prompt') as NodeOf<'prompt'>
+  const use = (enriched: boolean) => {
+    const text = (enriched ? node.data.enrichedPrompt : node.data.originalPrompt) ?? ''
+    choosePromptVersion(canvas, node, { text, enriched })
+  }
   await enrichPromptNode(canvas, 'prompt')
   canvas.updateNodeData(node, { prompt: 'Full brief: Tea, with milk' })
-  choosePromptVersion(canvas, node, false)
+  use(false)
   assert.deepEqual([promptOf(canvas).prompt, promptOf(canvas).enriched], ['Tea', false])
   canvas.updateNodeData(node, { prompt: 'Green tea' })
-  choosePromptVersion(canvas, node, true)
+  use(true)
   assert.equal(promptOf(canvas).prompt, 'Full brief: Tea, with milk')
   assert.equal(promptOf(canvas).originalPrompt, 'Green tea')
+
   await enrichPromptNode(canvas, 'prompt')
   assert.equal(promptOf(canvas).originalPrompt, 'Full brief: Tea, with milk')
+  assert.deepEqual(promptOf(canvas).earlierPrompts, ['Green tea'])
+})
+
+test('no words of the user are lost when the other version is enriched anew, or one is taken back', async () => {
+  const canvas = canvasOf({ prompt: ['prompt', { prompt: 'Tea' }] })
+  const node = canvas.node('prompt') as NodeOf<'prompt'>
+  await enrichPromptNode(canvas, 'prompt')
+  canvas.updateNodeData(node, { prompt: 'My own brief' })
+  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  await enrichPromptNode(canvas, 'prompt')
+  assert.deepEqual(promptOf(canvas).earlierPrompts, ['My own brief'])
+
+  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  canvas.updateNodeData(node, { prompt: 'Coffee' })
+  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  assert.deepEqual(promptOf(canvas).earlierPrompts, ['Coffee', 'My own brief'])
+  choosePromptVersion(canvas, node, { text: 'My own brief', enriched: false })
+  const { prompt, originalPrompt, earlierPrompts } = promptOf(canvas)
+  assert.deepEqual([prompt, originalPrompt], ['My own brief', 'My own brief'])
+  assert.deepEqual(earlierPrompts, ['Tea', 'Coffee'])
 })
 
 test('enriching twice keeps the first original, and takes an edited text as a new one', async () => {

@@ -1,6 +1,6 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
-import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { NodeOf, PromptNodeData } from '#shared/canvas/canvas-nodes.ts'
 import { mentionCharacters, spellOutCharacters } from '#shared/characters/character-rules.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
@@ -16,7 +16,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
   return canvas.whileWorking(async () => {
     const node = canvas.node(promptId)
     if (node?.type !== 'prompt' || !node.data.prompt.trim() || node.data.isEnriching) return
-    const { prompt, originalPrompt, enrichedPrompt, isEnrichedEdited } = node.data
+    const { prompt, enriched } = node.data
     canvas.updateNodeData(node, { isEnriching: true, error: null })
     try {
       const mentioned = await mentionedCharacters(prompt)
@@ -24,13 +24,13 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       if (!answer.ok) throw new Error(answer.error)
       // Without its mention, nobody would put the character into the picture.
       const written = mentionCharacters(answer.enrichedPrompt, mentioned)
-      canvas.updateNodeData(node, {
+      const { originalPrompt, isEnrichedEdited } = versionsNow(node.data)
+      replaceVersions(canvas, node, {
         prompt: written,
+        enriched: true,
         enrichedPrompt: written,
         isEnrichedEdited: false,
-        originalPrompt:
-          originalPrompt && prompt === enrichedPrompt && !isEnrichedEdited ? originalPrompt : prompt,
-        enriched: true,
+        originalPrompt: enriched && !isEnrichedEdited && originalPrompt ? originalPrompt : prompt,
       })
       // It is paid for.
       void canvas.flushSave()
@@ -43,18 +43,40 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
 }
 
 /** The version that is left keeps what was written on in it. */
-export function choosePromptVersion(canvas: LivingCanvas, node: NodeOf<'prompt'>, enriched: boolean): void {
-  const { prompt, originalPrompt, enrichedPrompt } = node.data
-  const chosen = enriched ? enrichedPrompt : originalPrompt
-  const isLeft = enriched !== node.data.enriched && prompt.trim() !== ''
-  canvas.updateNodeData(node, {
-    prompt: chosen ?? '',
-    enriched,
-    ...(isLeft && enriched && { originalPrompt: prompt }),
-    ...(isLeft &&
-      !enriched &&
-      prompt !== enrichedPrompt && { enrichedPrompt: prompt, isEnrichedEdited: true }),
-  })
+export function choosePromptVersion(
+  canvas: LivingCanvas,
+  node: NodeOf<'prompt'>,
+  { text, enriched }: { text: string; enriched: boolean },
+): void {
+  const chosen = enriched
+    ? { enrichedPrompt: text, isEnrichedEdited: node.data.isEnrichedEdited }
+    : { originalPrompt: text }
+  replaceVersions(canvas, node, { prompt: text, enriched, ...versionsNow(node.data), ...chosen })
+}
+
+type Versions = Pick<PromptNodeData, 'originalPrompt' | 'enrichedPrompt' | 'isEnrichedEdited'>
+
+/** What stands in the field is the version in use, written on. */
+function versionsNow(data: PromptNodeData): Versions {
+  const { prompt, enriched, originalPrompt, enrichedPrompt, isEnrichedEdited } = data
+  if (prompt.trim() === '') return { originalPrompt, enrichedPrompt, isEnrichedEdited }
+  if (!enriched) return { originalPrompt: prompt, enrichedPrompt, isEnrichedEdited }
+  const isEdited = isEnrichedEdited || prompt !== enrichedPrompt
+  return { originalPrompt, enrichedPrompt: prompt, isEnrichedEdited: isEdited }
+}
+
+/** Words of the user that neither version holds any more stay among the earlier prompts. */
+function replaceVersions(
+  canvas: LivingCanvas,
+  node: NodeOf<'prompt'>,
+  next: Versions & Pick<PromptNodeData, 'prompt' | 'enriched'>,
+): void {
+  const { originalPrompt, enrichedPrompt, isEnrichedEdited } = versionsNow(node.data)
+  const typed = [originalPrompt, isEnrichedEdited ? enrichedPrompt : null].filter((text) => text !== null)
+  const earlierPrompts = [...new Set([...typed, ...node.data.earlierPrompts])].filter(
+    (text) => text !== next.originalPrompt && text !== next.enrichedPrompt,
+  )
+  canvas.updateNodeData(node, { ...next, earlierPrompts })
 }
 
 async function askForEnrichment(
