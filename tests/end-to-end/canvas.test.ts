@@ -218,7 +218,7 @@ test('keys remove a node only when it has the focus itself, and take back nothin
 test('the keyboard alone adds a reference from its port, fills it, and runs the prompt', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).press('Enter')
-  await nodes('prompt').waitFor()
+  await page.locator('.vue-flow:focus').waitFor()
   /** As people do it: on and on until the wanted thing has the focus. */
   const tabTo = async (name: RegExp) => {
     for (let step = 0; step < 60; step += 1) {

@@ -42,6 +42,11 @@ export function useSheetKeys(): void {
     return true
   })
 
+  // Who opened the document with the keyboard would find it nearby instead: the page was still empty then.
+  graph.onInit(() => {
+    if (!frontLayer()) focusSheet(graph)
+  })
+
   // Who presses something between the controls of a node doesn't mean the node, which would get the focus.
   useEventListener(
     graph.vueFlowRef,
