@@ -14,6 +14,7 @@ const customList = livingList({
 const customRecipes = customList.items
 const adminRecipes = shallowRef<AdminRecipe[]>([])
 const arePublishedHere = ref(false)
+const arePublishedAwaited = ref(false)
 
 /** In the order in which people choose from them: built in, published, their own. */
 const offered = computed<CanvasRecipe[]>(() => [
@@ -25,13 +26,14 @@ const offered = computed<CanvasRecipe[]>(() => [
 ])
 /** Until then, nobody can say that a recipe was withdrawn. */
 const areKnown = computed(() => customList.hasArrived.value && arePublishedHere.value)
+const areAwaited = computed(() => customList.isAwaited.value || arePublishedAwaited.value)
 const byId = computed(() => new Map(offered.value.map((recipe) => [recipe.id, recipe])))
 
 /** The one list of recipes for the whole window. Whatever has been withdrawn isn't in it. */
 export function useRecipes() {
   customList.keepCurrent()
   const { loading, failure } = customList
-  return { recipes: offered, customRecipes, areKnown, loading, failure }
+  return { recipes: offered, customRecipes, areKnown, areAwaited, loading, failure }
 }
 
 /** Asks for newly published recipes too, and answers why the user's own can't be had. */
@@ -67,8 +69,10 @@ function readPublished(): Promise<void> {
 }
 
 async function load(): Promise<void> {
+  arePublishedAwaited.value = true
   // The built-in recipes and the user's own work without them.
   const answer = await bridge.listAdminRecipes().catch(() => null)
+  arePublishedAwaited.value = false
   if (!answer?.ok) return
   adminRecipes.value = answer.recipes
   arePublishedHere.value = true
