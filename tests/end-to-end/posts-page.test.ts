@@ -24,7 +24,10 @@ function addBrand(name: string): string {
 }
 
 const brandId = addBrand('Salt & Rye')
-addBrand('Nordlys')
+const withoutPicture = postLayout({ pool: ['deleted.png'] })
+insertSocialCreation(
+  socialPost({ brandId: addBrand('Nordlys'), name: 'Night bus', layouts: { portrait: withoutPicture } }),
+)
 createSocialFolder('Spring', brandId)
 for (const name of ['First loaf', 'Older loaf']) {
   insertSocialCreation(socialPost({ brandId, name, layouts: { portrait: postLayout() } }))
@@ -32,6 +35,15 @@ for (const name of ['First loaf', 'Older loaf']) {
 const { page } = await open()
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+test('a post whose picture was deleted is not exported without it', async () => {
+  await page.getByRole('link', { name: 'Ad creatives' }).click()
+  await button('Nordlys').click()
+  await button('More actions: Night bus').click()
+  await page.getByRole('menuitem', { name: 'Export' }).click()
+  await page.getByText('“deleted.png” is no longer in the output folder').first().waitFor()
+  await button('All brands').click()
+})
 
 test('a sentence about a brand becomes a post in its list, which opens, moves and goes', async () => {
   await page.getByRole('link', { name: 'Ad creatives' }).click()

@@ -3,10 +3,13 @@ import { useNotify } from '#interface/base/use-notify.ts'
 import { useExportOptions } from '#interface/media/use-export-options.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { failure } from '#shared/failures.ts'
 import { slugify } from '#shared/slugify.ts'
 import { socialExportWidth } from '#shared/social/social-canvas.ts'
+import { socialImageFileName, socialImageLayers, socialSlotFile } from '#shared/social/social-pictures.ts'
 import { socialCreationFormats, type SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { bridge } from '../bridge.ts'
 import { renderSocialPng } from './render-social-png.ts'
 import { socialPostLook } from './social-post-look.ts'
 
@@ -49,7 +52,17 @@ async function renderFormat(
   brand: Brand | null | undefined,
 ): Promise<ExportedFile> {
   const look = socialPostLook(brand, post.look, template)
+  await requirePictures(template, look.pool)
   const data = await renderSocialPng(template, look, socialExportWidth(template))
   const format = template.format ? `-${template.format}` : ''
   return { data, name: `${slugify(look.brandName, 'post')}-${post.id}${format}` }
+}
+
+/** One that was deleted from the library would be a grey box in the file, and lists still show the post with it. */
+async function requirePictures(template: SocialTemplate, pool: readonly string[]): Promise<void> {
+  for (const layer of socialImageLayers(template)) {
+    const name = layer.hidden ? null : socialImageFileName(layer, (slot) => socialSlotFile(pool, slot))
+    if (name && !(await bridge.mediaFileExists(name)).exists)
+      throw failure('errors.referenceMissing', { name })
+  }
 }
