@@ -24,10 +24,16 @@ function addBrand(name: string): string {
 }
 
 const brandId = addBrand('Salt & Rye')
-const withoutPicture = postLayout({ pool: ['deleted.png'] })
-insertSocialCreation(
-  socialPost({ brandId: addBrand('Nordlys'), name: 'Night bus', layouts: { portrait: withoutPicture } }),
-)
+const nordlys = addBrand('Nordlys')
+updateBrand(nordlys, { logoFileName: 'deleted.jpg', logoSvgFileName: 'deleted.svg' })
+for (const [name, pool] of [
+  ['Night bus', ['deleted.png']],
+  ['Day bus', []],
+] as const) {
+  insertSocialCreation(
+    socialPost({ brandId: nordlys, name, layouts: { portrait: postLayout({ pool: [...pool] }) } }),
+  )
+}
 createSocialFolder('Spring', brandId)
 for (const name of ['First loaf', 'Older loaf']) {
   insertSocialCreation(socialPost({ brandId, name, layouts: { portrait: postLayout() } }))
@@ -36,12 +42,17 @@ const { page } = await open()
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('a post whose picture was deleted is not exported without it', async () => {
+test('a post whose picture or logo was deleted is not exported without it', async () => {
   await page.getByRole('link', { name: 'Ad creatives' }).click()
   await button('Nordlys').click()
-  await button('More actions: Night bus').click()
-  await page.getByRole('menuitem', { name: 'Export' }).click()
-  await page.getByText('“deleted.png” is no longer in the output folder').first().waitFor()
+  for (const [name, reason] of [
+    ['Night bus', '“deleted.png” is no longer in the output folder'],
+    ['Day bus', "The brand's logo is no longer in the output folder"],
+  ]) {
+    await button(`More actions: ${name}`).click()
+    await page.getByRole('menuitem', { name: 'Export' }).click()
+    await page.getByText(reason!).first().waitFor()
+  }
   await button('All brands').click()
 })
 
