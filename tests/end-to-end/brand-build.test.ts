@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp from 'sharp'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { until } from '../support/until.ts'
 import { act, atStage, createBrand } from './support/brand-requests.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
@@ -131,11 +132,21 @@ test('what more logos shall look like waits until they are there, whoever looks'
   await atStage(page, id, 'logo_review')
   services.openRouter.setBadDay(null)
   assert.equal(await openWish(), 'Only a wave')
+  await wish.fill('A tall letter')
+  await page.keyboard.press('Escape')
 
-  await button('Generate 3 new').click()
+  services.openRouter.requests.length = 0
+  await button('Try again').click()
   await lookAway()
   const { buildState } = await atStage(page, id, 'logo_review')
   assert.equal(buildState?.logoCandidates.length, 6)
+  const [asked] = services.openRouter.requestsTo(CHAT_ROUTE)
+  assert.match(JSON.stringify(asked?.json), /Only a wave/)
+  assert.equal(await openWish(), 'A tall letter')
+
+  await button('Generate 3 new').click()
+  await lookAway()
+  await atStage(page, id, 'logo_review')
   assert.equal(await openWish(), '')
 })
 

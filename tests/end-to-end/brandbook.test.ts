@@ -74,8 +74,16 @@ test('a brand becomes a book that is changed by hand and in words, and handed ov
   await sheet('about').hover()
   await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
   assert.equal(await wish.inputValue(), 'We are hiring')
-  await wish.press('Control+Enter')
+  await wish.fill('Another idea')
+  await page.keyboard.press('Escape')
+  await sheet('about').getByRole('button', { name: 'Try again' }).dblclick()
   await sheet('about').getByText('We are hiring').waitFor()
+  assert.equal(services.openRouter.requestsTo(CHAT_ROUTE).length, 2)
+  await sheet('about').hover()
+  await sheet('about').getByRole('button', { name: 'Refine this page with AI' }).click()
+  assert.equal(await wish.inputValue(), 'Another idea')
+  await wish.fill('')
+  await page.keyboard.press('Escape')
 
   const pages = await drawer.locator('.bb-sheet').count()
   const pdf = (await download('Download PDF', 'book.pdf')).toString('latin1')
@@ -200,9 +208,9 @@ test('the words for a new picture wait in their place until it is there, whereve
     await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
     await page.getByRole('button', { name: 'Open', exact: true }).click()
   }
-  const orderAndLeave = async () => {
+  const orderAndLeave = async (button = page.getByRole('button', { name: 'Submit' })) => {
     const finish = services.openRouter.hold(IMAGES_ROUTE)
-    await page.getByRole('button', { name: 'Submit' }).click()
+    await button.click()
     await place.getByText('Generating').waitFor()
     await leave()
     return finish
@@ -229,7 +237,8 @@ test('the words for a new picture wait in their place until it is there, whereve
   assert.equal(await box.inputValue(), 'A bowl in the snow')
 
   const before = await place.locator('.bb-photo').getAttribute('src')
-  const finish = await orderAndLeave()
+  await page.keyboard.press('Escape')
+  const finish = await orderAndLeave(place.getByRole('button', { name: 'Try again' }))
   finish()
   await comeBack()
   await until(async () => (await place.locator('.bb-photo').getAttribute('src')) !== before)

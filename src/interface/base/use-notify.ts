@@ -2,8 +2,12 @@ import { useToast } from '@nuxt/ui/composables'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { failureText } from './failure-text.ts'
+import { formatNumber } from './format-number.ts'
 
 export { failureText, keptFailureText } from './failure-text.ts'
+
+/** Long enough to read it, and to decide. */
+const RETRY_NOTICE_MS = 20_000
 
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>
@@ -29,9 +33,24 @@ export function useNotify() {
     })
   }
 
+  /** For an order whose failure stands nowhere in sight: one click gives it again. */
+  function notifyRetry(
+    cause: unknown,
+    { cents, retry }: { cents: number | null; retry: () => unknown },
+    options?: NoticeOptions,
+  ): void {
+    const price = cents === null ? {} : { trailingIcon: 'i-ph-coin-vertical' }
+    const label = [translate('common.retry'), cents !== null && `~${formatNumber(cents)}`]
+    notifyError(cause, undefined, {
+      duration: RETRY_NOTICE_MS,
+      actions: [{ label: label.filter(Boolean).join(' · '), ...price, onClick: () => void retry() }],
+      ...options,
+    })
+  }
+
   function notifySuccess(title: string, description?: string, options?: NoticeOptions): void {
     toast.add({ title, description, icon: 'i-ph-check-circle', color: 'success', ...options })
   }
 
-  return { notifyError, notifySuccess }
+  return { notifyError, notifyRetry, notifySuccess, dismiss: toast.remove }
 }

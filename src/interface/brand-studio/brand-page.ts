@@ -6,6 +6,7 @@ import { useBrandbookDrawer } from './board/use-brandbook-drawer.ts'
 import { useBrandBrief } from './brief/use-brand-brief.ts'
 import { useBrandWizard } from './brief/use-brand-wizard.ts'
 import { useBrandBuild } from './guided-build/use-brand-build.ts'
+import { useFailureNotice } from './guided-build/use-failure-notice.ts'
 import { useLogoPicker } from './logos/use-logo-picker.ts'
 import { usePatternDrawers } from './patterns/use-pattern-drawers.ts'
 import { useBrandPrices } from './use-brand-prices.ts'
@@ -36,6 +37,8 @@ function createBrandPage(brandId: string) {
   const build = useBrandBuild(workspace, brief, wizard)
   const board = useBoardActions(workspace, brief)
   const post = useBrandSocialPreview(() => workspace.brand.value)
+  const prices = useBrandPrices(workspace)
+  useFailureNotice(workspace, build, prices)
   return {
     workspace,
     brief,
@@ -47,6 +50,6 @@ function createBrandPage(brandId: string) {
     brandbook: useBrandbookDrawer(workspace, build, board, post),
     logoPicker: useLogoPicker(workspace, brief, board),
     patterns: usePatternDrawers(workspace),
-    prices: useBrandPrices(workspace),
+    prices,
   }
 }

@@ -2,6 +2,7 @@ import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { BrandImageModelsAnswer } from '#bridge/brand-board.ts'
 import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
+import { planRetry } from '#shared/brands/brand-retry.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
@@ -69,6 +70,30 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     withTexts('style', (priceOf(brandModels.value?.patternShotModelId ?? '') ?? 0) * PATTERN_SHOTS),
   )
 
+  /** A retry of what failed; see `planRetry`. */
+  const retryCents = computed(() => {
+    if (!brand.value) return null
+    const { failedOrder, moodImages, patternSelection } = brand.value
+    const { step, onlyFailedImages } = planRetry(brand.value)
+    if (failedOrder?.kind === 'packshots') return patternShotsCents.value
+    if (failedOrder?.kind === 'logos') return moreLogosCents.value
+    if (failedOrder) return redoCentsOf(failedOrder.images)
+    if (onlyFailedImages) {
+      const failed = (moodImages ?? []).filter(({ status }) => status === 'failed')
+      return redoCentsOf(failed.map(({ id, model }) => ({ id, modelId: model })))
+    }
+    if (step === 'logos_generating') return moreLogosCents.value
+    if (step !== 'moodboard_generating') return ROUND_COST_CENTS
+    const packshots = patternSelection?.length ? (patternShotsCents.value ?? 0) : 0
+    return boardCents.value === null ? null : boardCents.value + packshots
+  })
+
+  function redoCentsOf(images: readonly { id: string; modelId: string }[]): number | null {
+    const stored = new Map(brand.value?.moodImages?.map((image) => [image.id, image]))
+    const prices = images.map(({ id, modelId }) => priceOf(modelId, stored.get(id)?.resolution))
+    return withTexts('style', sumOf(prices))
+  }
+
   return {
     imageModels: computed(() => brandModels.value?.models ?? []),
     batchCents: computed(() => withTexts('batch', batch.value)),
@@ -79,11 +104,10 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     logoWishCents: computed(() => timesLogo(LOGOS_PER_WISH)),
     patternShotsCents,
     redoCents: computed(() =>
-      withTexts(
-        'style',
-        sumOf((brand.value?.moodImages ?? []).map(({ model, resolution }) => priceOf(model, resolution))),
-      ),
+      redoCentsOf((brand.value?.moodImages ?? []).map(({ id, model }) => ({ id, modelId: model }))),
     ),
+    retryCents,
+    pictureCents: (modelId: string, resolution?: string) => withTexts('style', priceOf(modelId, resolution)),
     regenerateCents: computed(() =>
       brand.value && boardCents.value !== null
         ? newBuildCents(brand.value, {
@@ -95,6 +119,8 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     ),
   }
 }
+
+export type BrandPrices = ReturnType<typeof useBrandPrices>
 
 /** Null where the pictures have no price. */
 function withTexts(order: keyof typeof TEXT_CENTS, picturesCents: number | null): number | null {

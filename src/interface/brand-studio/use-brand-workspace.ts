@@ -4,7 +4,6 @@ import type { BrandAnswer, BrandPatch } from '#bridge/brands.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import { optionalBridge } from '#interface/bridge.ts'
-import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { type Brand, isBrandBusy, liveInspiration } from '#shared/brands/brands.ts'
 import { recogniseFailure } from '#shared/failures.ts'
@@ -35,19 +34,9 @@ export function useBrandWorkspace(brandId: string) {
     turn += 1
     if (held) {
       placeholders.value = dropArrived(placeholders.value, held.moodImages ?? [], record.moodImages ?? [])
-      if (!held.generationError) noticeFailure(record)
     }
     brand.value = record
     return true
-  }
-
-  /** The page says it above everything else, far from where more pictures are asked for. A build has its drawer. */
-  function noticeFailure({ generationError, buildState, moodImages }: Brand): void {
-    const isSeen = runningOp.value === 'generate' || buildState?.stage === 'error'
-    if (generationError && !isSeen) {
-      const description = brandFailureText(generationError, undefined, moodImages)
-      notifyError(generationError, undefined, { description })
-    }
   }
 
   /** As it is stored at this moment. */

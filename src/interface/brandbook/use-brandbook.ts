@@ -1,9 +1,10 @@
-import { computed, onBeforeUnmount, onMounted, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, onBeforeUnmount, onMounted, reactive, ref, shallowRef, watch } from 'vue'
 import { brandbookOpenFor } from '#interface/brands/brandbook-open-for.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { isInSight } from '#interface/base/in-sight.ts'
+import { failureText, keptFailureText, useNotify } from '#interface/base/use-notify.ts'
 import { bridge, optionalBridge } from '#interface/bridge.ts'
 import { translate } from '#interface/messages.ts'
-import { brandDraft, giveBack } from '#interface/prompt/prompt-draft.ts'
+import { brandDraft, giveBack, takeBack } from '#interface/prompt/prompt-draft.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import type { BrandbookCopy } from '#shared/brandbook/brandbook-copy.ts'
 import {
@@ -14,6 +15,7 @@ import {
 } from '#shared/brandbook/brandbook-state.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { pageWishes, pageWishId } from './brandbook-editing.ts'
+import { type FailedBookOrder, failedOrdersOf, forgetFailedOrder, noteFailedOrder } from './failed-orders.ts'
 import { keepUnchangedPages, pageVariantCount } from './brandbook-pages.ts'
 import { type BrandbookPlan, planBrandbookPages } from './plan-brandbook.ts'
 import { useBrandbookTheme } from './use-brandbook-theme.ts'
@@ -27,6 +29,8 @@ interface BrandbookSource {
   open: () => boolean
   /** Has one picture made for the brand's board. */
   generate: (order: PromptSubmit) => Promise<string[]>
+  /** Has a failed picture of the board drawn again. Answers whether that was accepted. */
+  redrawImage: (image: MoodImage) => Promise<boolean>
 }
 
 interface OpenBook {
@@ -40,7 +44,7 @@ const pagesInWork = reactive(new Map<string, Set<string>>())
 const openBooks = new Map<string, OpenBook>()
 
 /** A brand's book as the user has it before them: its texts, its choices and all that runs on it. */
-export function useBrandbook({ brand, images, patternShots, open, generate }: BrandbookSource) {
+export function useBrandbook({ brand, images, patternShots, open, generate, redrawImage }: BrandbookSource) {
   const { notifyError } = useNotify()
   const thisBook: OpenBook = { showRefined, putFirst }
   const view = ref<BrandbookDrawerView>('loading')
@@ -183,17 +187,51 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     save({ variants: { ...state.value.variants, [pageId]: look } })
   }
 
+  const statusNow = ({ id }: MoodImage) => images().find((image) => image.id === id)?.status
+  /** Without the pictures that have left the board. */
+  const failedOrders = computed(() =>
+    failedOrdersOf(brand().id).filter(
+      (failed) => failed.kind !== 'picture' || statusNow(failed.image) === 'failed',
+    ),
+  )
+  // They can be drawn again on the board as well.
+  watch(
+    () =>
+      failedOrdersOf(brand().id).flatMap((failed) => {
+        if (view.value !== 'book' || failed.kind !== 'picture') return []
+        return ['processing', 'completed'].includes(statusNow(failed.image) ?? '') ? [failed] : []
+      }),
+    (drawnAgain) => {
+      for (const { place, image } of drawnAgain) {
+        takeBack(brandDraft(brand().id, place), image.prompt)
+        putFirst(place, image.id)
+      }
+    },
+  )
+
   function putFirst(slotKey: string, id: string): void {
+    forgetFailedOrder(brand().id, slotKey)
     const older = (state.value.images[slotKey] ?? []).filter((known) => known !== id)
     save({ images: { ...state.value.images, [slotKey]: [id, ...older].slice(0, SLOT_IMAGES_MAX) } })
   }
 
   async function redraw(slotKey: string, order: PromptSubmit): Promise<void> {
     const { id: brandId } = brand()
+    forgetFailedOrder(brandId, slotKey)
     const { prompt, referenceFileNames, ownReferenceCount } = order
     const [id] = await generate({ ...order, generations: 1, referenceFileNames: [...referenceFileNames] })
-    if (id) (await bookToday(brandId)).putFirst(slotKey, id)
-    else giveBack(brandDraft(brandId, slotKey), prompt, referenceFileNames.slice(0, ownReferenceCount))
+    if (id) return (await bookToday(brandId)).putFirst(slotKey, id)
+    giveBack(brandDraft(brandId, slotKey), prompt, referenceFileNames.slice(0, ownReferenceCount))
+    const reason = translate('brands.brandbook.imageFailed')
+    noteFailedOrder(brandId, { kind: 'refused', place: slotKey, reason, order })
+  }
+
+  /** Of a picture. A page is read anew for it, as it stands there now. */
+  async function orderAgain(failed: FailedBookOrder): Promise<void> {
+    if (failed.kind === 'picture') await redrawImage(failed.image)
+    if (failed.kind !== 'refused') return
+    takeBack(brandDraft(brand().id, failed.place), failed.order.prompt)
+    await redraw(failed.place, failed.order)
   }
 
   // What could not be drawn, also while nobody looked, leaves its place to the picture before, and its words wait there.
@@ -201,11 +239,20 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     () => (view.value === 'book' ? failedPictures(state.value, images()) : []),
     (failed) => {
       if (failed.length === 0) return
-      notifyError(translate('brands.brandbook.imageFailed'))
       const left = { ...state.value.images }
       for (const { slot, image } of failed) {
         const { prompt, referenceFileNames = [], useLogo } = image
         giveBack(brandDraft(brand().id, slot), prompt, referenceFileNames.slice(useLogo ? 1 : 0))
+        const reason = [
+          translate('brands.brandbook.imageFailed'),
+          image.error && keptFailureText(image.error),
+        ]
+        noteFailedOrder(brand().id, {
+          kind: 'picture',
+          place: slot,
+          reason: reason.filter(Boolean).join(' '),
+          image,
+        })
         left[slot] = left[slot]?.slice(1) ?? []
       }
       save({ images: Object.fromEntries(Object.entries(left).filter(([, ids]) => ids.length > 0)) })
@@ -226,17 +273,27 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     return thisBook
   }
 
+  /** Unless the page itself says so, and the user sees it. */
+  async function tellOfPage(pageId: string, failure: unknown): Promise<void> {
+    await nextTick()
+    if (!isInSight(`[data-bb-sheet="${CSS.escape(pageId)}"] .bb-failed`)) notifyError(failure)
+  }
+
   async function editPage(pageId: string, instruction: string, html: string): Promise<void> {
     const brandId = brand().id
     if (aiEditing.value.has(pageId)) return
     pagesInWork.set(brandId, new Set([...aiEditing.value, pageId]))
+    forgetFailedOrder(brandId, pageId)
     try {
       const answer = await bridge.editBrandbookPage({ brandId, pageId, html, instruction })
-      if (!answer.ok) return notifyError(answer)
-      pageWishes.keep(pageWishId(brandId, pageId), '')
+      if (!answer.ok) throw answer
+      const wishId = pageWishId(brandId, pageId)
+      // Others may have been typed since.
+      if (pageWishes.for(wishId).trim() === instruction) pageWishes.keep(wishId, '')
       ;(await bookToday(brandId)).showRefined(pageId, answer.html)
     } catch (error) {
-      notifyError(error)
+      noteFailedOrder(brandId, { kind: 'page', place: pageId, reason: failureText(error), instruction })
+      void tellOfPage(pageId, error)
     } finally {
       pagesInWork.get(brandId)?.delete(pageId)
     }
@@ -258,6 +315,9 @@ export function useBrandbook({ brand, images, patternShots, open, generate }: Br
     boost,
     turnLook,
     redraw,
+    failedOrders,
+    orderAgain,
+    leaveFailed: ({ place }: FailedBookOrder) => forgetFailedOrder(brand().id, place),
     pick: (slotKey: string, fileName: string) => putFirst(slotKey, brandbookFileRef(fileName)),
     editPage,
   }

@@ -51,3 +51,10 @@ export function giveBack({ text, references }: PromptDraft, prompt: string, own:
   text.value = prompt
   references.value = [...own]
 }
+
+/** Before the same order is given again, unless something new stands there. */
+export function takeBack({ text, references }: PromptDraft, prompt: string): void {
+  if (text.value !== prompt) return
+  text.value = ''
+  references.value = []
+}

@@ -1,19 +1,30 @@
 import { statement } from '#main/core/database/database.ts'
 import type { MoodImage, ProductShot } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { isRecord, parseListOrNull } from '#shared/records.ts'
 import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
 import { productShotsFor } from './brand-record.ts'
 
-/** New pictures, still to be drawn, go to the head of the board. */
+/**
+ * New pictures, still to be drawn, go to the head of the board. They take the place of failed ones that were asked for in
+ * the same way: a retry would pay for them twice.
+ */
 export function prependBrandMoodImages(id: string, images: readonly MoodImage[]): void {
   const stored = readMoodImages(id)
   if (!stored) return
+  const asked = new Set(images.map(askedFor))
+  const kept = stored.filter((image) => image.status !== 'failed' || !asked.has(askedFor(image)))
   writeBrandRow(id, {
-    mood_images: JSON.stringify([...images, ...stored]),
+    mood_images: JSON.stringify([...images, ...kept]),
     status: 'images_pending',
     generation_error: null,
     updated_at: Date.now(),
   })
+}
+
+/** The object that shows a pattern may be another one each time. */
+function askedFor({ patternId, prompt }: MoodImage): string {
+  return patternId ?? prompt
 }
 
 /** Replaces the picture with the same id. One that isn't on the board any more belongs to an earlier board. */
@@ -44,11 +55,24 @@ export function redoFailure(images: readonly MoodImage[]): string | null {
   return images.find(({ status, error }) => status === 'completed' && error)?.error ?? null
 }
 
+/** The same pictures once more that couldn't be drawn, each with the model that it was to be drawn with. */
+export function redoOrder(ordered: readonly MoodImage[]): FailedOrder | null {
+  const images = ordered
+    .filter(({ error }) => error)
+    .map(({ id, model, failedRedo }) => ({ id, modelId: failedRedo?.model ?? model }))
+  return images.length > 0 ? { kind: 'redo', images } : null
+}
+
 /** Why none of the ordered pictures came, or why one wasn't redone; null when all is well or shown by the tiles. */
 export function orderFailure(id: string, ordered: readonly Pick<MoodImage, 'id'>[]): string | null {
-  const images = readMoodImages(id)?.filter((image) => ordered.some((one) => one.id === image.id)) ?? []
+  const images = orderedImages(id, ordered)
   const isLost = images.every((image) => image.status === 'failed')
   return isLost ? (images[0]?.error ?? null) : redoFailure(images)
+}
+
+/** As they are now. Some may have left the board since. */
+export function orderedImages(id: string, ordered: readonly Pick<MoodImage, 'id'>[]): MoodImage[] {
+  return readMoodImages(id)?.filter((image) => ordered.some((one) => one.id === image.id)) ?? []
 }
 
 /** Null when there is no such brand. */

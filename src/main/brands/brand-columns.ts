@@ -7,7 +7,7 @@ import { changesLogos, keptLogoColumns } from './logo-history.ts'
 export type Row = Record<string, SQLOutputValue>
 
 /** What a `Brand` is read from. The table holds more, and some of it is long: whoever needs that asks for it by name. */
-const RECORD_COLUMNS = `id, name, status, generation_error, created_at, updated_at,
+const RECORD_COLUMNS = `id, name, status, generation_error, failed_order, created_at, updated_at,
   company_description, target_audience, age_range, industry, avoid_list, language,
   preferred_colors, preferred_fonts, reference_file_names, product_file_names, inspiration,
   sliders, archetype, archetype_scores, typography_style,
@@ -36,10 +36,17 @@ export function insertBrandRow(columns: BrandColumns): void {
     .run(...Object.values(columns))
 }
 
-/** An id that no brand has changes nothing. Logos that go from their place stay among those that the brand has had. */
+/**
+ * An id that no brand has changes nothing. Logos that go from their place stay among those that the brand has had, and
+ * with an error goes the order that it was about.
+ */
 export function writeBrandRow(id: string, columns: BrandColumns): void {
   const logos = changesLogos(columns) ? readLogoColumns(id) : null
-  const written = { ...columns, ...(logos && keptLogoColumns(logos, columns)) }
+  const written = {
+    ...('generation_error' in columns && { failed_order: null }),
+    ...columns,
+    ...(logos && keptLogoColumns(logos, columns)),
+  }
   const assignments = Object.keys(written).map((name) => `${name} = ?`)
   getDatabase()
     .prepare(`UPDATE brands SET ${assignments.join(', ')} WHERE id = ?`)

@@ -17,6 +17,7 @@ import { type FontSet, normalizeFontSets, type StoredFontSet } from '#shared/bra
 import type { BoardPlan } from '#shared/brands/brand-plan.ts'
 import { normalizeCreativePlatform } from '#shared/brands/brand-text.ts'
 import type { Brand, BrandBuildState, BrandInspiration, ProductShot } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
 import { type BrandPattern, PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord, parseJsonOrNull, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
@@ -76,6 +77,7 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
     patternAssessment: record('pattern_assessment') as PatternAssessment | null,
     patterns: patterns ?? listBrandPatterns(id),
     generationError: textOrNull('generation_error'),
+    failedOrder: record('failed_order') as FailedOrder | null,
     createdAt: Number(row['created_at']),
     updatedAt: Number(row['updated_at']),
   }

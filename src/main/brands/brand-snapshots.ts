@@ -33,7 +33,10 @@ import {
 } from './snapshot-parts.ts'
 
 /** A brand as it travels to another installation. What only means something here stays behind. */
-export interface BrandSnapshot extends Omit<Brand, 'id' | 'generationError' | 'buildState' | 'inspiration'> {
+export interface BrandSnapshot extends Omit<
+  Brand,
+  'id' | 'generationError' | 'failedOrder' | 'buildState' | 'inspiration'
+> {
   discoveryState: DiscoveryState
   styleEssence: string | null
   styleEssenceHash: string | null
@@ -42,7 +45,8 @@ export interface BrandSnapshot extends Omit<Brand, 'id' | 'generationError' | 'b
 export function getBrandSnapshot(id: string): BrandSnapshot | null {
   const brand = getBrand(id)
   if (!brand) return null
-  const { id: _id, generationError: _error, buildState: _build, inspiration: _reading, ...kept } = brand
+  const { id: _id, generationError: _error, failedOrder: _order, ...settled } = brand
+  const { buildState: _build, inspiration: _reading, ...kept } = settled
   const cache = readBrandEssenceCache(id)
   return {
     ...kept,

@@ -92,6 +92,7 @@ const LATER_COLUMNS = {
   past_logos: 'TEXT',
   before_build: 'TEXT',
   past_context: 'TEXT',
+  failed_order: 'TEXT',
 }
 
 function createPatternTable(): void {

@@ -5,6 +5,7 @@ import type { AgeRange, BrandLogoVariants, IllustrationSystem } from './brand-fi
 import type { FontSet } from './brand-fonts.ts'
 import type { BoardPlan } from './brand-plan.ts'
 import type { CreativePlatform } from './brand-text.ts'
+import type { FailedOrder } from './failed-order.ts'
 import type { PatternAssessment } from './patterns/pattern-proposals.ts'
 import type { BrandPattern, PatternMode } from './patterns/pattern-recipes.ts'
 
@@ -65,6 +66,8 @@ export interface Brand {
   patternAssessment: PatternAssessment | null
   patterns: BrandPattern[]
   generationError: string | null
+  /** What the error is about, where a retry can order just that again. */
+  failedOrder: FailedOrder | null
   createdAt: number
   updatedAt: number
 }
@@ -245,10 +248,11 @@ export function canRetryBrandGeneration({
   status,
   moodImages,
   buildState,
-}: Pick<Brand, 'status' | 'moodImages' | 'buildState'>): boolean {
+  failedOrder,
+}: Pick<Brand, 'status' | 'moodImages' | 'buildState' | 'failedOrder'>): boolean {
   const has = (wanted: MoodImage['status']) => moodImages?.some((image) => image.status === wanted) ?? false
   if (isBrandBusy({ status, buildState }) || has('processing')) return false
-  if (has('failed') || buildState?.stage === 'error') return true
+  if (failedOrder || has('failed') || buildState?.stage === 'error') return true
   if (status !== 'error') return false
   return buildState ? buildState.stage !== 'complete' : !has('completed')
 }

@@ -158,7 +158,7 @@ test('only what has failed can be made again', () => {
     ['error', images('completed'), buildState('complete'), false],
   ]
   for (const [status, moodImages, state, retry] of cases) {
-    assert.equal(canRetryBrandGeneration({ status, moodImages, buildState: state }), retry)
+    assert.equal(canRetryBrandGeneration({ status, moodImages, buildState: state, failedOrder: null }), retry)
   }
 })
 

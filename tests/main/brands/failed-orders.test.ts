@@ -3,16 +3,17 @@ import { beforeEach, mock, test } from 'node:test'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
-import { regenerateBrandImages } from '#main/brands/generation/board-redo.ts'
+import { regenerateBrandImages, regenerateBrandMoodImage } from '#main/brands/generation/board-redo.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { generateBrandCustomImages } from '#main/brands/generation/custom-images.ts'
 import { generateMoreBrandImages } from '#main/brands/generation/more-images.ts'
 import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
+import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
 import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
-import type { Brand } from '#shared/brands/brands.ts'
+import { type Brand, canRetryBrandGeneration, isBrandBusy } from '#shared/brands/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
@@ -82,6 +83,62 @@ for (const [name, order] of Object.entries(orders)) {
     await ended(id)
     assert.ok(openRouter.requests.length > 0)
     assert.equal(current(id).generationError, null)
+  })
+}
+
+/** What the user does since goes another way; the retry doesn't care. */
+const retried: Record<string, { order: (id: string) => unknown; since?: (id: string) => unknown }> = {
+  'pictures of the patterns that were kept then': {
+    order: generateBrandPatternShots,
+    since: (id) => {
+      const recipe = starterPatternRecipe(PALETTE, 2) ?? assert.fail('no recipe')
+      selectBrandPatterns(id, [createBrandPattern(id, recipe, 'Waves').id])
+    },
+  },
+  'one picture on the model that was chosen': {
+    order: (id) => regenerateBrandMoodImage(id, 'old', 'bytedance/seedream-5'),
+  },
+  'the whole board': { order: regenerateBrandImages },
+}
+
+for (const [name, { order, since }] of Object.entries(retried)) {
+  test(`a retry gives the order that failed once more, and only as long as nothing else was ordered: ${name}`, async () => {
+    const pictures = (id: string) =>
+      current(id).moodImages?.map(({ status, model, patternId }) => ({ status, model, patternId }))
+    const settled = (id: string) =>
+      until(() => {
+        const { moodImages, ...brand } = current(id)
+        return !isBrandBusy(brand) && !moodImages?.some(({ status }) => status === 'processing')
+      })
+    const failed = async (id: string) => {
+      openRouter.setCredits(0)
+      order(id)
+      await until(() => current(id).generationError !== null)
+      await settled(id)
+      openRouter.setCredits(50)
+    }
+    const [wanted, { id }] = [finishedBrand(), finishedBrand()]
+    order(wanted.id)
+    await settled(wanted.id)
+
+    await failed(id)
+    since?.(id)
+    const [before] = current(id).patterns
+    assert.ok(canRetryBrandGeneration(current(id)))
+    retryBrandGeneration(id)
+    assert.throws(() => retryBrandGeneration(id), /already in progress/)
+    await settled(id)
+    const expected = pictures(wanted.id)?.map((picture) => ({
+      ...picture,
+      patternId: picture.patternId && before?.id,
+    }))
+    assert.deepEqual(pictures(id), expected)
+    assert.equal(canRetryBrandGeneration(current(id)), false)
+
+    await failed(id)
+    order(id)
+    await settled(id)
+    assert.throws(() => retryBrandGeneration(id), /no failed/)
   })
 }
 

@@ -99,11 +99,15 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
     }
   }
 
-  async function redrawImage(imageId: string, modelId: string): Promise<void> {
-    if (isRefining.value || isRedoing.value || flags.value.mainBuildRunning || redrawing.has(imageId)) return
+  /** Answers whether it was accepted. */
+  async function redrawImage(imageId: string, modelId: string): Promise<boolean> {
+    const isBusy = isRefining.value || isRedoing.value || flags.value.mainBuildRunning
+    if (isBusy || redrawing.has(imageId)) return false
     redrawing.add(imageId)
-    if (await run(() => api.regenerateImage(brandId, imageId, modelId))) workspace.startPolling()
+    const ordered = await run(() => api.regenerateImage(brandId, imageId, modelId))
+    if (ordered) workspace.startPolling()
     else redrawing.delete(imageId)
+    return ordered !== null
   }
 
   /** Shown from the click on; the list is written after the tile has been painted anew. */

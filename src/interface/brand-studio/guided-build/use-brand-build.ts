@@ -158,8 +158,14 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
   async function retry(): Promise<void> {
     const held = brand.value
     if (isDeciding.value || !held || !canRetryBrandGeneration(held)) return
-    const isUnfinished = held.buildState !== null && held.buildState.stage !== 'complete'
+    const order = held.failedOrder
     if (!(await decide(() => api.retryGeneration(brandId)))) return
+    if (order && order.kind !== 'logos') {
+      runningOp.value = 'regen'
+      workspace.patternShotsOrdered.value = order.kind === 'packshots'
+      return
+    }
+    const isUnfinished = held.buildState !== null && held.buildState.stage !== 'complete'
     runningOp.value = 'generate'
     if (isUnfinished) drawerOpen.value = true
   }

@@ -5,7 +5,14 @@ import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
-import { failBrandMoodImage, orderFailure, redoFailure, updateBrandMoodImage } from '../brand-board.ts'
+import {
+  failBrandMoodImage,
+  orderedImages,
+  orderFailure,
+  redoFailure,
+  redoOrder,
+  updateBrandMoodImage,
+} from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { noteBrandError, setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -62,9 +69,11 @@ function settleRedo(id: string, imageId: string): void {
   const brand = getBrand(id)
   if (!brand) return
   const image = findMoodImage(brand, imageId)
-  const error = redoFailure(image ? [image] : [])
-  if (!isBrandGenerationActive(id)) settleBrand(id, { error })
-  else if (error) noteBrandError(id, error)
+  const ordered = image ? [image] : []
+  const error = redoFailure(ordered)
+  const order = redoOrder(ordered)
+  if (!isBrandGenerationActive(id)) settleBrand(id, { error, order })
+  else if (error) noteBrandError(id, error, order)
 }
 
 /** Draws every picture of the board again, each on its own model. */
@@ -72,23 +81,42 @@ export function regenerateBrandImages(brandId: string): Brand | null {
   const brand = getBrand(brandId)
   if (!brand) return null
   const images = brand.moodImages ?? []
+  return redoBoardImages(
+    brand,
+    images.map((image) => ({ id: image.id, modelId: resolveRedoModel(image).id })),
+  )
+}
+
+/** Those of the given pictures that are still on the board. */
+export function redoBoardImages(brand: Brand, wanted: readonly WantedRedo[]): Brand | null {
+  const images = wanted.filter(({ id }) => findMoodImage(brand, id))
   if (images.length === 0) throw failure('errors.board.nothingToRedo')
-  if (images.some(({ status }) => status === 'processing')) {
+  if (brand.moodImages?.some(({ status }) => status === 'processing')) {
     throw failure('errors.board.waitForImages')
   }
   requireApiKey()
-  return launchBrandGeneration(brandId, {
+  return launchBrandGeneration(brand.id, {
     run: async () => {
       await redoMoodImages(brand, images)
-      finalizeLaunchedBrandStatus(brandId, orderFailure(brandId, images))
+      const redone = orderedImages(brand.id, images)
+      finalizeLaunchedBrandStatus(brand.id, orderFailure(brand.id, images), redoOrder(redone))
     },
     logScope: '[brand-generate:regen]',
     fallbackError: 'Failed to redo images.',
+    order: { kind: 'redo', images },
   })
 }
 
-/** Draws the given pictures of the board again, with their own settings. */
-export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]): Promise<void> {
+interface WantedRedo {
+  id: string
+  modelId: string
+}
+
+/** Draws the given pictures of the board again, with their own settings, and their own model where none is named. */
+export async function redoMoodImages(
+  { id }: Brand,
+  images: readonly (MoodImage | WantedRedo)[],
+): Promise<void> {
   const ordered = getBrand(id)
   if (!ordered) return
   const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
@@ -97,7 +125,8 @@ export async function redoMoodImages({ id }: Brand, images: readonly MoodImage[]
   if (!brand) return
   const panels = images.flatMap((image) => {
     const shown = findMoodImage(brand, image.id)
-    return shown ? [prepareMoodImageRedo(brand, shown, resolveRedoModel(shown))] : []
+    const modelId = 'modelId' in image ? image.modelId : null
+    return shown ? [prepareMoodImageRedo(brand, shown, resolveRedoModel(shown, modelId))] : []
   })
   // All or none: a picture that was only marked would look as if it were being drawn for ever.
   await patientTransaction(() => {

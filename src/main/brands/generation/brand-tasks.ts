@@ -1,6 +1,7 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { type Brand, type BrandStatus, isBrandBusy } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
@@ -13,6 +14,8 @@ interface RunningWork {
   before: BrandStatus
   /** Why nothing came of the task that ended last; null when it went well. */
   error: string | null
+  /** What can be ordered again then. */
+  order: FailedOrder | null
 }
 
 const activeBrandGenerations = new Map<string, RunningWork>()
@@ -32,6 +35,8 @@ export interface BrandTask {
   allowConcurrent?: boolean
   /** For the steps of a build: once it is stopped, nobody waits for them any more. */
   endsWithBuild?: boolean
+  /** What a retry orders again when the task throws. */
+  order?: FailedOrder | null
 }
 
 /** Starts the work and answers the brand at once; null when there is none. How the work ends shows in its status. */
@@ -46,8 +51,8 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
 }
 
 async function runTask(id: string, before: BrandStatus, task: BrandTask): Promise<void> {
-  const { run, logScope, fallbackError } = task
-  const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before, error: null }
+  const { run, logScope, fallbackError, order = null } = task
+  const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before, error: null, order: null }
   activeBrandGenerations.set(id, work)
   work.tasks.add(task)
   let isLast = false
@@ -56,7 +61,7 @@ async function runTask(id: string, before: BrandStatus, task: BrandTask): Promis
   } catch (error) {
     const message = errorMessage(error, fallbackError, logScope)
     console.error(logScope, id, message)
-    if (work.tasks.has(task)) await patientTransaction(() => failLaunchedBrandGeneration(id, message))
+    if (work.tasks.has(task)) await patientTransaction(() => failLaunchedBrandGeneration(id, message, order))
   } finally {
     isLast = endTask(id, work, task)
   }
@@ -77,9 +82,9 @@ export function leaveStoppedBuild(id: string): void {
 }
 
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
-function settleLeftBrand(id: string, { error }: RunningWork): void {
+function settleLeftBrand(id: string, { error, order }: RunningWork): void {
   const brand = getBrand(id)
-  if (brand && isBrandBusy(brand)) settleBrand(id, { error })
+  if (brand && isBrandBusy(brand)) settleBrand(id, { error, order })
 }
 
 export function isBrandGenerationActive(id: string): boolean {
@@ -116,20 +121,24 @@ function countAdding(id: string, by: 1 | -1): void {
 
 /**
  * For the end of a task: only the last one settles the brand. `error` says why none of the pictures came that the task
- * had ordered.
+ * had ordered, `order` what a retry orders again.
  */
-export function finalizeLaunchedBrandStatus(id: string, error: string | null = null): void {
+export function finalizeLaunchedBrandStatus(
+  id: string,
+  error: string | null = null,
+  order: FailedOrder | null = null,
+): void {
   const work = activeBrandGenerations.get(id)
-  if (work) work.error = error
-  if (isLastTask(work)) settleBrand(id, { error })
+  if (work) Object.assign(work, { error, order })
+  if (isLastTask(work)) settleBrand(id, { error, order })
 }
 
-export function failLaunchedBrandGeneration(id: string, message: string): void {
+function failLaunchedBrandGeneration(id: string, message: string, order: FailedOrder | null): void {
   const work = activeBrandGenerations.get(id)
-  if (work) work.error = message
+  if (work) Object.assign(work, { error: message, order })
   const othersRun = !isLastTask(work)
   if (othersRun) console.error('[brand-generate:concurrent]', id, message)
-  settleBrand(id, { error: message, before: work?.before, othersRun })
+  settleBrand(id, { error: message, order, before: work?.before, othersRun })
 }
 
 function isLastTask(work: RunningWork | undefined): boolean {

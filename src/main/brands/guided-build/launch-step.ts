@@ -1,6 +1,7 @@
 import { inTransaction } from '#main/core/database/database.ts'
 import type { Brand, BrandBuildState, BuildStep } from '#shared/brands/brands.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { withBuildStage } from './build-state.ts'
 import { runGuidedIdentity } from './identity-step.ts'
@@ -22,7 +23,11 @@ export function launchBuildStep(
   id: string,
   state: BrandBuildState,
   step: BuildStep,
-  { run = BUILD_STEP_WORK[step], before = () => {} }: { run?: StepWork; before?: () => void } = {},
+  {
+    run = BUILD_STEP_WORK[step],
+    before = () => {},
+    order = null,
+  }: { run?: StepWork; before?: () => void; order?: FailedOrder | null } = {},
 ): Brand | null {
   return launchBrandGeneration(id, {
     // Only a brand that is marked as busy is looked after at the next start.
@@ -36,5 +41,6 @@ export function launchBuildStep(
     logScope: `[brand-build:${step}]`,
     fallbackError: 'Brand generation failed.',
     endsWithBuild: true,
+    order,
   })
 }

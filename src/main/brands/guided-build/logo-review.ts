@@ -59,8 +59,14 @@ export function moreGuidedBrandLogos(id: string, request: string | null): Brand 
     if (nextLogoRound(state) > GUIDED_ROUND_LIMIT) {
       throw failure('errors.logo.rounds', { count: GUIDED_ROUND_LIMIT })
     }
-    const wish = clipText(request ?? '', LOGO_REQUEST_MAX_CHARS) || null
-    return launchBuildStep(id, state, 'logos_generating', { run: () => runGuidedLogos(id, wish) })
+    return launchLogoRound(id, state, clipText(request ?? '', LOGO_REQUEST_MAX_CHARS) || null)
+  })
+}
+
+export function launchLogoRound(id: string, state: BrandBuildState, request: string | null): Brand | null {
+  return launchBuildStep(id, state, 'logos_generating', {
+    run: () => runGuidedLogos(id, request),
+    order: { kind: 'logos', request },
   })
 }
 

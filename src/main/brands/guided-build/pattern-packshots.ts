@@ -11,15 +11,18 @@ import { runPanelJobs } from '../generation/image-panel.ts'
 import { buildPatternJobs, packshotObjects } from '../generation/packshots.ts'
 import { patternShotPlan } from '../generation/pattern-versions.ts'
 
-/** Adds pictures of objects that carry the brand's kept patterns to its board. */
-export function generateBrandPatternShots(id: string): Brand | null {
-  const brand = getBrand(id)
-  if (!brand) return null
-  if (patternShotPlan(brand).length === 0) throw failure('errors.pattern.keepOne')
+/** Adds pictures of objects that carry the given patterns, or those that the brand has kept, to its board. */
+export function generateBrandPatternShots(id: string, patternIds?: string[]): Brand | null {
+  const stored = getBrand(id)
+  if (!stored) return null
+  const brand = patternIds ? { ...stored, patternSelection: patternIds } : stored
+  const shown = patternShotPlan(brand)
+  if (shown.length === 0) throw failure('errors.pattern.keepOne')
   return launchBrandGeneration(id, {
     run: () => drawPackshots(brand),
     logScope: '[brand-build:pattern-shots]',
     fallbackError: 'Pattern packshots failed.',
+    order: { kind: 'packshots', patternIds: [...new Set(shown.map((pattern) => pattern.id))] },
   })
 }
 

@@ -1,15 +1,20 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
 import { planRetry } from '#shared/brands/brand-retry.ts'
 import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { failure } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
+import { redoBoardImages } from '../generation/board-redo.ts'
 import { assertNoBrandGeneration } from '../generation/brand-tasks.ts'
 import { requireAcceptedInspiration } from '../inspiration/inspiration-record.ts'
 import { freshGuidedState } from './build-state.ts'
+import { guidedState } from './build-step.ts'
 import { BUILD_STEP_WORK, launchBuildStep } from './launch-step.ts'
+import { launchLogoRound } from './logo-review.ts'
 import { redrawFailedImages } from './moodboard-step.ts'
+import { generateBrandPatternShots } from './pattern-packshots.ts'
 
-/** Makes again what failed: a step of the build, or only the pictures of the board that are missing. */
+/** Makes again what failed: the last order, a step of the build, or only the pictures of the board that are missing. */
 export function retryBrandGeneration(id: string): Brand | null {
   const brand = getBrand(id)
   if (!brand) return null
@@ -19,6 +24,7 @@ export function retryBrandGeneration(id: string): Brand | null {
   }
   if (!canRetryBrandGeneration(brand)) throw failure('errors.brand.nothingToRetry')
 
+  if (brand.failedOrder) return orderAgain(brand, brand.failedOrder)
   const { step, onlyFailedImages } = planRetry(brand)
   if (!onlyFailedImages) requireAcceptedInspiration(brand)
   const state = { ...(brand.buildState ?? freshGuidedState(brand.socialFreeUsed)), mode: 'guided' as const }
@@ -26,6 +32,14 @@ export function retryBrandGeneration(id: string): Brand | null {
   if (onlyFailedImages) state.moodboardPlanned = true
   const work = onlyFailedImages ? redrawFailedImages : BUILD_STEP_WORK[step]
   return launchBuildStep(id, state, step, { run: () => withFreshModels(() => work(id)) })
+}
+
+function orderAgain(brand: Brand, order: FailedOrder): Brand | null {
+  if (order.kind === 'redo') return redoBoardImages(brand, order.images)
+  if (order.kind === 'packshots') return generateBrandPatternShots(brand.id, order.patternIds)
+  const state = guidedState(brand)
+  if (!state) throw failure('errors.brand.notGuided')
+  return launchLogoRound(brand.id, state, order.request)
 }
 
 /** What failed may have been due to prices, models or an account that have changed meanwhile. */

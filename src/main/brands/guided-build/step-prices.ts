@@ -2,6 +2,7 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { planRetry } from '#shared/brands/brand-retry.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import type { Brand, BuildStep } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import { brandMoodImageRedoPriceCents } from '../generation/board-redo.ts'
 import { brandPatternShotModelId } from '../generation/brand-image-models.ts'
@@ -27,10 +28,17 @@ export function buildStepCents(brand: Brand, step: BuildStep): number {
 }
 
 export function retryCents(brand: Brand): number {
+  if (brand.failedOrder) return orderCents(brand, brand.failedOrder)
   const { step, onlyFailedImages } = planRetry(brand)
   if (!onlyFailedImages) return buildStepCents(brand, step)
   const failed = (brand.moodImages ?? []).filter(({ status }) => status === 'failed')
   return sum(failed.map(({ id }) => brandMoodImageRedoPriceCents(brand.id, id) ?? 0))
+}
+
+function orderCents(brand: Brand, order: FailedOrder): number {
+  if (order.kind === 'packshots') return packshotCents()
+  if (order.kind === 'logos') return buildStepCents(brand, 'logos_generating')
+  return sum(order.images.map(({ id, modelId }) => brandMoodImageRedoPriceCents(brand.id, id, modelId) ?? 0))
 }
 
 export function logoCents(): number {
