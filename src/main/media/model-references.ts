@@ -26,10 +26,20 @@ export async function referencePartsForOpenRouter(paths: readonly string[]): Pro
   return parts
 }
 
+/** A file that somebody put into the folder may be named like another format, and models refuse it under that name. */
 export function imagePart({ data, mimeType }: { data: Uint8Array; mimeType: string }): ReferencePart {
-  const base64 = Buffer.from(data.buffer, data.byteOffset, data.byteLength).toString('base64')
-  return { type: 'image_url', image_url: { url: `data:${mimeType};base64,${base64}` } }
+  const bytes = Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+  const start = bytes.toString('latin1', 0, 12)
+  const [type = mimeType] = SIGNATURES.find(([, signature]) => signature.test(start)) ?? []
+  return { type: 'image_url', image_url: { url: `data:${type};base64,${bytes.toString('base64')}` } }
 }
+
+const SIGNATURES: readonly [type: string, RegExp][] = [
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/png', /^\x89PNG/],
+  ['image/webp', /^RIFF....WEBP/s],
+  ['image/gif', /^GIF8/],
+]
 
 export async function encodeReference(path: string): Promise<{ data: Buffer; mimeType: string }> {
   return encodeModelImage(await readFile(path), extname(path).slice(1).toLowerCase() || 'png')

@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import sharp, { type Color, type Sharp } from 'sharp'
-import { encodeReference } from '#main/media/model-references.ts'
+import { encodeReference, referencePartsForOpenRouter } from '#main/media/model-references.ts'
 import { extractOpenRouterImageUrl } from '#main/spending/openrouter/image-answers.ts'
 import {
   buildImagesRequestBody,
@@ -85,6 +85,18 @@ test('a failure tells the model and what the service said', async () => {
   await assert.rejects(callOpenRouterImageGeneration(OPTIONS), { message: 'a/b: Bad gateway', status: 502 })
   openRouter.answerOnce('POST /api/v1/images', { status: 502, body: '' })
   await assert.rejects(callOpenRouterImageGeneration(OPTIONS), { message: 'a/b: (empty body)' })
+})
+
+test('a reference is called what it is, whatever its file is named', async () => {
+  const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'teal' } })
+  const types = []
+  for (const format of ['jpeg', 'png', 'webp', 'gif'] as const) {
+    const path = join(userData, `from-the-web-${format}.${format === 'png' ? 'jpg' : 'png'}`)
+    writeFileSync(path, await picture.toFormat(format).toBuffer())
+    const [part] = await referencePartsForOpenRouter([path])
+    types.push(part?.image_url.url.split(';')[0])
+  }
+  assert.deepEqual(types, ['data:image/jpeg', 'data:image/png', 'data:image/webp', 'data:image/gif'])
 })
 
 test('references reach the model upright, opaque and not too large', async () => {
