@@ -1,6 +1,7 @@
 import { mediaFileOf } from '#interface/media/media-urls.ts'
 import type { FigmaDomImage } from '#shared/figma/dom-tree.ts'
 import { readRadii } from './box-styles.ts'
+import { nextTurn } from './next-turn.ts'
 import { drawPng, loadPicture, svgAddress } from './png-drawing.ts'
 
 /** Pixels of a drawn picture for each of the page's. */
@@ -68,6 +69,7 @@ function readSize(text = ''): Size | null {
 /** As large as the size allows. */
 async function drawnPicture(address: string, [width, height]: Size): Promise<{ bytes: Uint8Array }> {
   const picture = await loadPicture(address)
+  await nextTurn()
   const [ownWidth, ownHeight] = [picture.naturalWidth || width, picture.naturalHeight || height]
   const scale = Math.min(width / ownWidth, height / ownHeight)
   const size: Size = [inPixels(ownWidth * scale), inPixels(ownHeight * scale)]

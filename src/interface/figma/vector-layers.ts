@@ -10,6 +10,7 @@ import { MAX_SUBPATH_POINTS, MAX_SUBPATHS, MAX_VECTOR_POINTS } from '#shared/fig
 import type { FigmaDomFrame, FigmaDomPoint, FigmaDomSubpath, FigmaDomVector } from '#shared/figma/dom-tree.ts'
 import type { FigmaColor } from '#shared/figma/message.ts'
 import { oneOf } from '#shared/records.ts'
+import { nextTurn } from './next-turn.ts'
 
 /** Figma draws nothing that is flat. */
 const MIN_SIDE = 0.01
@@ -25,6 +26,8 @@ interface View {
 /** More shapes than this are slow to read here, and nobody could work with them there. */
 const MAX_SHAPES = 12_000
 const MAX_LAYERS = 500
+/** The sine of an angle that is none. */
+const STRAIGHT = 1e-6
 /** A page shows two patterns at most, and nothing else in paths. */
 const MAX_POINTS = MAX_VECTOR_POINTS / 2
 
@@ -38,18 +41,18 @@ export type Vectors = ReadonlyMap<Element, FigmaDomFrame | null>
 export async function readVectors(page: HTMLElement): Promise<Vectors> {
   const vectors = new Map<Element, FigmaDomFrame | null>()
   for (const image of page.querySelectorAll<HTMLImageElement>('img[data-figma-vector]')) {
-    // A dense one takes a moment. Between them people's clicks and keys get their turn.
-    await new Promise((resolve) => setTimeout(resolve))
+    await nextTurn()
     const vector = await readVector(image)
     if (vector === 'tooDense') delete image.dataset['figmaVector']
     else vectors.set(image, vector)
   }
+  await nextTurn()
   return vectors
 }
 
 async function readVector(image: HTMLImageElement): Promise<FigmaDomFrame | null | 'tooDense'> {
   const drawing = parseDrawing(image.src)
-  if (drawing.querySelectorAll('*').length > MAX_SHAPES) return 'tooDense'
+  if (drawing.querySelectorAll('*').length > MAX_SHAPES || hasTooManyBends(drawing)) return 'tooDense'
   const { width: w, height: h } = image.getBoundingClientRect()
   const [x = 0, y = 0, width = w, height = h] = drawing.getAttribute('viewBox')?.split(' ').map(Number) ?? []
   // Without a size of its own the drawing keeps its units.
@@ -76,6 +79,33 @@ function parseDrawing(address: string): Element {
   const markup = decodeURIComponent(address.slice(address.indexOf(',') + 1))
   const plain = markup.replace(' xmlns="http://www.w3.org/2000/svg"', ' fill="#000"')
   return new DOMParser().parseFromString(plain, 'text/xml').documentElement
+}
+
+/** Told by its text alone: to read such a drawing takes the window's time for seconds. */
+function hasTooManyBends(drawing: Element): boolean {
+  let all = 0
+  for (const path of drawing.querySelectorAll('path')) {
+    for (const line of (path.getAttribute('d') ?? '').split('M')) {
+      const bends = countBends(line)
+      if (bends > MAX_SUBPATH_POINTS) return true
+      all += bends
+    }
+  }
+  return all > MAX_POINTS
+}
+
+/** Corners between straight pieces. Points between two pieces of one direction don't count: they will be left out. */
+function countBends(line: string): number {
+  let bends = 0
+  let [fromX, fromY, stepX, stepY] = [NaN, NaN, NaN, NaN]
+  for (const point of line.split('L')) {
+    const [x = NaN, y = NaN] = point.split(' ').map(Number)
+    const [alongX, alongY] = [x - fromX, y - fromY]
+    const turn = Math.abs(stepX * alongY - stepY * alongX)
+    if (turn > STRAIGHT * Math.hypot(stepX, stepY) * Math.hypot(alongX, alongY)) bends += 1
+    ;[fromX, fromY, stepX, stepY] = [x, y, alongX, alongY]
+  }
+  return bends
 }
 
 /** Measured from the drawing's corner. */
