@@ -125,9 +125,7 @@ export function userLogoSvgBytes(
   return orFailure(async () => {
     const bytes = toBuffer(data)
     if (looksLikeSvg(fileName, bytes)) return { ok: true, data: bytes }
-    const { format, autoOrient } = await sharp(bytes, {
-      ...PICTURE_INPUT,
-    }).metadata()
+    const { format, autoOrient } = await sharp(bytes, PICTURE_INPUT).metadata()
     const { width, height } = autoOrient
     const mimeType = UPLOAD_RASTER_MIME[format]
     if (!mimeType || !width || !height) throw new Error(NO_DIMENSIONS)
