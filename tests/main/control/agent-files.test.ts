@@ -57,7 +57,7 @@ test('what is no ordinary image is refused by name', async () => {
     [at('huge.png')]: `"${at('huge.png')}" is 31.3MB — over the 25MB limit.`,
     [at('logo.svg')]: `"${at('logo.svg')}" is an svg; a reference must be a png/jpg/webp/gif.`,
     [at('drawing.png')]: `"${at('logo.svg')}" is an svg; a reference must be a png/jpg/webp/gif.`,
-    [at('disguised.png')]: `"${at('disguised.png')}": The image content does not match its file extension.`,
+    [at('disguised.png')]: `"${at('disguised.png')}": Choose a PNG, JPG, WebP or GIF image.`,
   }
   for (const [given, error] of Object.entries(refusals)) {
     assert.deepEqual(await importReferenceImage(given), { ok: false, error })
