@@ -51,9 +51,9 @@ async function withReadablePictures(svg: string): Promise<string> {
 async function readablePicture(url: string, bytes: Buffer): Promise<string> {
   try {
     const picture = sharp(bytes, PICTURE_INPUT)
-    const { format, orientation = 1 } = await picture.metadata()
-    // Browsers turn a photograph upright, the image library doesn't.
-    if (orientation === 1 && DRAWN_FORMATS.includes(format)) return url
+    const { format, orientation = 1, icc } = await picture.metadata()
+    // Browsers turn a photograph upright and follow its colour profile, the image library does neither.
+    if (orientation === 1 && !icc && DRAWN_FORMATS.includes(format)) return url
     const png = await picture
       .autoOrient()
       .resize(DRAWING_SIDE, DRAWING_SIDE, { fit: 'inside', withoutEnlargement: true })

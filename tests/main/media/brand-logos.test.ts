@@ -146,12 +146,15 @@ test("a user's logo reaches models as it looks, in every format and from every c
     'logo.webp': await sheet.webp().toBuffer(),
     'logo.gif': await sheet.gif().toBuffer(),
     'photograph.jpg': photograph,
+    'wide-gamut.png': await sheet.withIccProfile('p3').png().toBuffer(),
   }
   for (const [name, bytes] of Object.entries(uploads)) {
     const saved = await saveUserLogoUpload(name, bytes)
     assert.ok(saved.ok, name)
     const { data, info } = await sharp(read(saved.fileName)).raw().toBuffer({ resolveWithObject: true })
     const isRed = (x: number, y: number) => data[(y * info.width + x) * 3 + 1]! < 100
+    const red = data[(200 * info.width + 200) * 3]!
+    assert.ok(Math.abs(red - 0xdd) < 8, `${name}: ${red}`)
     assert.deepEqual([info.width, info.height], [1536, 768], name)
     assert.deepEqual([isRed(200, 200), isRed(1300, 200), isRed(200, 700)], [true, false, false], name)
   }
