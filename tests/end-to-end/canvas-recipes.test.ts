@@ -154,6 +154,9 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
   await until(async () => (await ownScene.inputValue()) !== 'On a tram ticket')
   const before = orderedPrompts().length
   await page.getByRole('button', { name: 'Run (3)' }).click()
+  await page.locator('.vue-flow__node-output').first().waitFor()
+  // The card beside it keeps its place, so the others come further to the right.
+  await page.getByRole('button', { name: 'Fit to the window' }).click()
   await page.locator('.vue-flow__node-output img').nth(2).waitFor()
   const ordered = orderedPrompts().slice(before)
   assert.equal(ordered.length, 3)

@@ -13,8 +13,8 @@ const STEPS = 60
 
 /**
  * Where the next result of a node is wanted: in a square that grows to its right, else as near as possible in its
- * columns. It covers nothing, neither a line to another result nor the first places beside other nodes that make some,
- * and its own line passes behind nothing.
+ * columns. It covers nothing and its line passes behind nothing. Both keep clear of the places beside other nodes that
+ * will have results, as long as there are others.
  */
 export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: string): Position {
   const node = graph.node(sourceId)
@@ -22,25 +22,26 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
   const others = graph.nodes.filter(({ id }) => id !== sourceId)
   const results = others.filter((other) => other.type === 'output' && other.data.promptNodeId === sourceId)
   const lines = results.flatMap((result) => piecesOfLine(source, boxOf(result)))
-  const taken = [source, ...others.map(boxWithResults), ...lines]
-  const drawn = [source, ...others.map(boxOf)]
   const size = { width: DRAWN_SIZES.output.width, height: resultHeight(aspectRatio) }
-  const isFree = (place: Position) => {
-    const box = { ...place, ...size }
-    return (
-      taken.every((other) => isApart(other, box)) &&
-      piecesOfLine(source, box).every((piece) => [...drawn, box].every((other) => isApart(other, piece)))
-    )
-  }
-  const fromFirst = ({ x, y }: Position) => ({ x: source.x + FIRST_COLUMN_X + x, y: source.y + y })
+
   const pitch = Math.max(ROW_HEIGHT, size.height + ROW_GAP)
-  const placeOf = (index: number) => {
-    const { col, row } = outputGridCell(index)
-    return fromFirst({ x: col * COLUMN_WIDTH, y: row * pitch })
+  const cells = Array.from({ length: NEXT_CELLS }, (_, index) => outputGridCell(results.length + index))
+  const places = [...cells.map(({ col, row }) => ({ x: col * COLUMN_WIDTH, y: row * pitch })), ...NEARBY].map(
+    ({ x, y }) => ({ x: source.x + FIRST_COLUMN_X + x, y: source.y + y }),
+  )
+  for (const roomOf of [boxWithResults, boxOf]) {
+    const taken = [source, ...others.map(roomOf)]
+    const free = places.find((place) => {
+      const box = { ...place, ...size }
+      return (
+        [...taken, ...lines].every((other) => isApart(other, box)) &&
+        piecesOfLine(source, box).every((piece) => [...taken, box].every((other) => isApart(other, piece)))
+      )
+    })
+    if (free) return free
   }
-  const next = Array.from({ length: NEXT_CELLS }, (_, index) => placeOf(results.length + index))
   // On a sheet that is full all around, it still covers no other node.
-  return next.find(isFree) ?? NEARBY.map(fromFirst).find(isFree) ?? placeOf(results.length)
+  return places[0]!
 }
 
 /** Seen from the first result, above and below it too. What lies left of it comes last. */
