@@ -3,6 +3,12 @@ import type { MoodImage } from '#shared/brands/brands.ts'
 
 export type BookImage = MoodImage & { fileName: string }
 
+export interface BookPictures {
+  images: readonly MoodImage[]
+  state: BrandbookState | null
+  patternShots?: readonly MoodImage[]
+}
+
 /** Stands for a media file where an image of the board is expected. */
 export function fileRefImage(reference: string): BookImage | null {
   const fileName = fileOfRef(reference)
@@ -94,4 +100,30 @@ function readPicks(
 
 export function layoutRefs(placed: ReadonlyMap<string, string>): Record<string, string> {
   return Object.fromEntries([...placed].map(([slot, fileName]) => [slot, brandbookFileRef(fileName)]))
+}
+
+/** The book as if they had never been there: others take their places. What is stored keeps them, should they return. */
+export function leaveOutPictures<Book extends BookPictures>(book: Book, deleted: ReadonlySet<string>): Book {
+  const { images, state, patternShots } = book
+  const isThere = (reference: string) => !deleted.has(fileOfRef(reference) ?? '')
+  const isStored = ({ fileName }: MoodImage) => !deleted.has(fileName ?? '')
+  return {
+    ...book,
+    images: images.filter(isStored),
+    ...(patternShots && { patternShots: patternShots.filter(isStored) }),
+    state: state && {
+      ...state,
+      images: Object.fromEntries(
+        Object.entries(state.images).map(([slot, references]) => [slot, references.filter(isThere)]),
+      ),
+      ...(state.layout && {
+        layout: {
+          slots: Object.fromEntries(
+            Object.entries(state.layout.slots).filter(([, reference]) => isThere(reference)),
+          ),
+          gallery: state.layout.gallery.filter(isThere),
+        },
+      }),
+    },
+  }
 }

@@ -17,7 +17,9 @@ import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { pageWishes, pageWishId } from './brandbook-editing.ts'
 import { type FailedBookOrder, failedOrdersOf, forgetFailedOrder, noteFailedOrder } from './failed-orders.ts'
 import { keepUnchangedPages, pageVariantCount } from './brandbook-pages.ts'
+import { findDeletedPictures } from './deleted-pictures.ts'
 import { type BrandbookPlan, planBrandbookPages } from './plan-brandbook.ts'
+import { leaveOutPictures } from './slot-pictures.ts'
 import { useBrandbookTheme } from './use-brandbook-theme.ts'
 
 export type BrandbookDrawerView = 'loading' | 'choose' | 'boosting' | 'book'
@@ -51,6 +53,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
   const copy = shallowRef<BrandbookCopy | null>(null)
   const state = shallowRef<BrandbookState>(EMPTY_BRANDBOOK_STATE)
   const aiPages = shallowRef<Record<string, string>>({})
+  const deleted = shallowRef<ReadonlySet<string>>(new Set())
   const costs = shallowRef({ boost: 0, pageEdit: 0 })
   const isBoosting = ref(false)
   const aiEditing = computed(() => pagesInWork.get(brand().id) ?? new Set<string>())
@@ -58,17 +61,19 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
   const { theme, logoReady } = useBrandbookTheme(brand, open, () => state.value.dark)
   const plan = computed((before?: BrandbookPlan) => {
     const planned = planBrandbookPages({
+      ...leaveOutPictures(pictures(), deleted.value),
       brand: brand(),
-      images: images(),
       copy: copy.value,
       labels: theme.value.labels,
-      state: state.value,
       aiPageIds: new Set(Object.keys(aiPages.value)),
       hasLockups: Boolean(theme.value.logo?.lockups),
-      patternShots: patternShots(),
     })
     return { ...planned, pages: keepUnchangedPages(planned.pages, before?.pages ?? []) }
   })
+
+  function pictures() {
+    return { images: images(), patternShots: patternShots(), state: state.value }
+  }
 
   /** The screen never waits for it. */
   function save(changes: Partial<BrandbookState>): void {
@@ -90,6 +95,8 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
       state.value = answer.state
       aiPages.value = answer.pages
       costs.value = { boost: answer.boostCostCents, pageEdit: answer.pageEditCostCents }
+      deleted.value = await findDeletedPictures(pictures())
+      if (id !== brand().id) return
       if (open() && !isGone) openBooks.set(id, thisBook)
       isBoosting.value = !answer.copy && answer.boosting
       if (isBoosting.value) view.value = 'boosting'

@@ -5,6 +5,7 @@ import { chunkGallery, keepUnchangedPages, textSizeBand } from '#interface/brand
 import { brandbookTheme, readableInk } from '#interface/brandbook/brandbook-theme.ts'
 import { contrastPairs } from '#interface/brandbook/color-pairs.ts'
 import { planBrandbookPages, type BrandbookSources } from '#interface/brandbook/plan-brandbook.ts'
+import { leaveOutPictures } from '#interface/brandbook/slot-pictures.ts'
 import { EMPTY_BRANDBOOK_STATE } from '#shared/brandbook/brandbook-state.ts'
 import { NEUTRAL_SLIDERS } from '#shared/brands/brand-archetypes.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -87,6 +88,17 @@ test('the pictures of a book stay where they were, whatever happens to the board
     names,
   )
   assert.deepEqual(reopened.layout.gallery, first.layout.gallery)
+})
+
+test('a picture that was deleted leaves its places to others, and the rest of the book as it was', () => {
+  const first = plan({ brand: brand(FULL), images })
+  const lost = imageOf(first, 'about') ?? ''
+  const state = { ...EMPTY_BRANDBOOK_STATE, layout: first.layout, images: { direction: [`file:${lost}`] } }
+  const left = plan({ brand: brand(FULL), ...leaveOutPictures({ images, state }, new Set([lost])) })
+  assert.ok(imageOf(left, 'about'))
+  assert.ok(!JSON.stringify(left.pages).includes(lost))
+  for (const id of ['contents', 'direction', 'type-in-use'])
+    assert.equal(imageOf(left, id), imageOf(first, id))
 })
 
 test('a picture that is asked for shows once it is there', () => {
