@@ -118,12 +118,15 @@ function finishedPost(formats: string[], changes: Partial<SocialTemplate> = {}):
 }
 
 test('a new post shows the first picture that it may borrow, under the name that its designer gave it', async () => {
+  const brandId = builtBrand()
+  const board = getBrand(brandId)?.moodImages ?? []
+  updateBrand(brandId, { moodImages: [moodImage('3', { fileName: 'deleted.png' }), ...board] })
   const made = writtenLayout()
   const [photo, ...others] = made.layers
   const layers = [{ ...photo, fileName: 'made-up.png' }, ...others]
   scriptWriters(openRouter, { design: { ...made, layers, pool: ['stolen.png'], modelId: 'me' } })
   openRouter.answerOnce(DECISIONS_ROUTE, decisionAnswer({ postType: { choice: 'product' } }))
-  const started = await create({ formats: ['square', 'square', 'no-format', 'vertical'] })
+  const started = await create({ brandId, formats: ['square', 'square', 'no-format', 'vertical'] })
   assert.deepEqual([started.formats, started.approved], [['square', 'vertical'], false])
   assert.equal(started.run?.kind, 'generate')
 

@@ -1,7 +1,6 @@
 import type { Brand } from '#shared/brands/brands.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
-import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialPostType } from '#shared/social/social-template.ts'
 import { socialSystemPrompt } from '../prompts/system-prompts.ts'
@@ -11,7 +10,12 @@ import { readBrandLogoAspect } from './brand-mark.ts'
 import { type OrderedPicture, orderPictures } from './landing-pictures.ts'
 import { askLayoutModel } from './layout-model.ts'
 import { buildNewPostPrompt } from './new-post-prompt.ts'
-import { describePoolEntries, poolAttachments, type SocialPoolEntry } from './pool-entries.ts'
+import {
+  describeChosenPictures,
+  describePoolEntries,
+  poolAttachments,
+  type SocialPoolEntry,
+} from './pool-entries.ts'
 import type { SocialPictureLook } from './picture-look.ts'
 import { planSocialPost } from './post-plan.ts'
 import { reviewUnasked } from './review-layout.ts'
@@ -41,8 +45,8 @@ export async function generateCreation(
   wishes: PostWishes,
 ): Promise<OrderedPicture[]> {
   const [format = DEFAULT_SOCIAL_FORMAT] = post.formats
-  const supplied = await describePoolEntries(brand, chosenPictures(brand, wishes))
-  const { imageCount: count, imageModelId: modelId } = wishes
+  const { fileNames, imageCount: count, imageModelId: modelId } = wishes
+  const supplied = await (count > 0 ? describePoolEntries : describeChosenPictures)(brand, fileNames)
   const order = { ...wishes, postId: post.id, brand, format, count, modelId, pool: supplied }
   const ordered = count > 0 ? await orderPictures(order) : []
   const pool = [...supplied, ...ordered.map(({ entry }) => entry)]
@@ -104,9 +108,4 @@ async function writeFirstLayout(
     exchange: { kind: 'generate', modelId, system, user, response: content },
   })
   if (ordered.length === 0) await reviewUnasked(post.id, format)
-}
-
-/** Without any, a post gets the first picture that it may borrow from the brand's board. */
-function chosenPictures(brand: Brand, { fileNames, imageCount }: PostWishes): readonly string[] {
-  return fileNames.length > 0 || imageCount > 0 ? fileNames : socialBrandImagePool(brand).slice(0, 1)
 }

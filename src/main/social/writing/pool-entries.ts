@@ -1,6 +1,7 @@
 import { readMediaImageForModel } from '#main/media/image-transforms.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { socialBrandImagePool } from '#shared/social/social-pictures.ts'
 
 /** The longer side of a picture that a model is shown. */
 export const SOCIAL_IMAGE_DETAIL_PX = 640
@@ -25,6 +26,19 @@ export async function describePoolEntries(
 ): Promise<SocialPoolEntry[]> {
   const entries = await Promise.all(fileNames.map((fileName) => describeEntry(brand, fileName)))
   return entries.filter((entry) => entry !== null)
+}
+
+/** Chosen pictures; without any, a post gets the first one of the brand's board that is still there. */
+export async function describeChosenPictures(
+  brand: Pick<Brand, 'moodImages'>,
+  fileNames: readonly string[],
+): Promise<SocialPoolEntry[]> {
+  if (fileNames.length > 0) return describePoolEntries(brand, fileNames)
+  for (const fileName of socialBrandImagePool(brand)) {
+    const entry = await describeEntry(brand, fileName)
+    if (entry) return [entry]
+  }
+  return []
 }
 
 async function describeEntry(

@@ -5,7 +5,7 @@ import { failure, failureSentence } from '#shared/failures.ts'
 import { textStart } from '#shared/records.ts'
 import { isActiveSocialFormatId } from '#shared/social/social-formats.ts'
 import { describeSanitizerNotes } from '#shared/social/social-notes.ts'
-import { socialBrandImagePool, socialImageLayers, usableBrandImages } from '#shared/social/social-pictures.ts'
+import { socialImageLayers, usableBrandImages } from '#shared/social/social-pictures.ts'
 import { isSocialPostBusy, isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
 import { SOCIAL_BRIEF_MAX, SOCIAL_POOL_MAX, type SocialTemplate } from '#shared/social/social-template.ts'
 import { socialCompositionShortlist } from '../prompts/compositions.ts'
@@ -23,7 +23,7 @@ import { readBrandLogoAspect } from './brand-mark.ts'
 import { presentNames, requireBrandFolder, requireBuiltBrand } from './create-post.ts'
 import { materializeSocialCutouts } from './cut-outs.ts'
 import { buildNewPostPrompt } from './new-post-prompt.ts'
-import { describePoolEntries } from './pool-entries.ts'
+import { describeChosenPictures, describePoolEntries } from './pool-entries.ts'
 import { readPostType } from './post-plan.ts'
 import { readWrittenLayout, type WrittenLayout } from './written-layouts.ts'
 
@@ -52,9 +52,7 @@ export async function buildNewSocialCreationBrief(
   const { format } = request
   const brand = requireBuiltBrand(request.brandId)
   requireActiveFormat(format)
-  const chosen = presentNames(request.fileNames, SOCIAL_POOL_MAX)
-  const pictures = chosen.length > 0 ? chosen : socialBrandImagePool(brand).slice(0, 1)
-  const pool = await describePoolEntries(brand, pictures)
+  const pool = await describeChosenPictures(brand, presentNames(request.fileNames, SOCIAL_POOL_MAX))
   const earlierPosts = listSocialCreations().filter(({ brandId }) => brandId === brand.id)
   const compositions = socialCompositionShortlist(pool.length, earlierPosts.length, 3)
   const plan = { compositions, postType: readPostType(request.postType), visualDirection: null }
