@@ -1,6 +1,8 @@
 export {}
 declare module 'vue' {
   interface AllowedComponentProps {
+    /** `data-brand-failure`: the compiler reads attributes of components in this form. */
+    dataBrandFailure?: boolean
     id?: string
     inert?: boolean
     role?: string
