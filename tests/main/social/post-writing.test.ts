@@ -20,6 +20,7 @@ import {
 import { carrySocialTemplateIdentity } from '#main/social/writing/layout-identity.ts'
 import { letPicturesLand } from '#main/social/writing/landing-pictures.ts'
 import { maybeStartBrandDemoPost } from '#main/social/writing/opening-post.ts'
+import { exportSocialCreation } from '#main/social/writing/post-exports.ts'
 import {
   addOpenRouterKey,
   deleteOpenRouterKey,
@@ -513,4 +514,9 @@ test('a brand gets one post by itself, however many pictures arrive at once', as
   const preview = await bridge.socialBrandPreview(brandId)
   assert.deepEqual(preview.ok && [preview.creation?.id, preview.demoPending], [post?.id, false])
   assert.equal(chats().filter(({ user }) => writerAsked(user) === 'opening').length, 1)
+})
+
+test('an assistant is told which picture of a post was deleted, instead of getting the post without it', async () => {
+  const { id } = finishedPost(['portrait'], { pool: ['deleted.png'] })
+  await assert.rejects(exportSocialCreation(id), { message: 'Reference file not found: deleted.png' })
 })

@@ -1,16 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
-import { resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import { mediaFileExists, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { renderSocialPng, socialRenderSize, tryRenderSocialJpeg } from '#main/media/social-raster.ts'
 import { failure } from '#shared/failures.ts'
 import { slugify } from '#shared/slugify.ts'
 import { socialCanvasOf, socialExportWidth } from '#shared/social/social-canvas.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
+import { socialImageLayers, socialSlotFile } from '#shared/social/social-pictures.ts'
 import {
   isWaitingForPictures,
   type SocialCreation,
   socialCreationFormats,
 } from '#shared/social/social-posts.ts'
+import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { requirePost } from '../social-requests.ts'
 import { renderRequest } from './post-render.ts'
 import { settledLayout } from './settled-layout.ts'
@@ -63,6 +65,7 @@ async function exportFormat(post: SocialCreation, format: string): Promise<Socia
   }
   const brand = post.brandId ? getBrand(post.brandId) : null
   const settled = settledLayout(layout, brand)
+  await requirePictures(settled)
   const width = socialExportWidth(settled)
   const png = await renderSocialPng(renderRequest(settled, post, brand, width))
   const name = `social-${slugify(post.name, 'post')}-${format}-${randomUUID().slice(0, 8)}.png`
@@ -74,5 +77,13 @@ async function exportFormat(post: SocialCreation, format: string): Promise<Socia
     fileName: written.fileName,
     path: path.ok ? path.fullPath : '',
     ...socialRenderSize(settled, width),
+  }
+}
+
+/** One that was deleted from the library would be a grey box. */
+async function requirePictures({ layers, pool = [] }: SocialTemplate): Promise<void> {
+  for (const { slot, hidden } of socialImageLayers({ layers })) {
+    const name = hidden ? null : socialSlotFile(pool, slot)
+    if (name && !(await mediaFileExists(name))) throw failure('errors.referenceMissing', { name })
   }
 }
