@@ -9,6 +9,8 @@ export interface BrandCustomImagesRequest {
   aspectRatio: string
   /** How many pictures. */
   generations: number
+  /** As for generations: an order with another number isn't the same one again. */
+  repetition?: number
   /** Also those of a style or a character. */
   referenceFileNames: string[]
   resolution?: string

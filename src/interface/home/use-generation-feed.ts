@@ -7,6 +7,7 @@ import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
 import { useModelNames } from '#interface/account/model-names.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
+import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import { rememberFeed, seenFeed } from '#interface/generation/seen-feed.ts'
 import { startedGeneration } from '#interface/generation/started-generation.ts'
 import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
@@ -114,7 +115,7 @@ export function useGenerationFeed() {
     append([record])
   }
 
-  /** An order repeated within seconds gets the images of the first one, which are here already. */
+  /** A list that was read meanwhile may have brought them already. */
   function append(records: GenerationRecord[]): void {
     const added = records.filter(({ id }) => !hasBlock(id))
     blocks.value = [...blocks.value, ...blocksOf(added)]
@@ -208,6 +209,7 @@ function batchRequestOf(submit: PromptSubmit): GenerationBatchRequest {
     aspectRatio,
     brandIds,
     count: submit.generations,
+    repetition: nextOrderNumber(),
     // Only PNG keeps a transparent background.
     outputFormat: transparentBgColor ? 'png' : submit.format,
     ...(styleId && { styleId }),

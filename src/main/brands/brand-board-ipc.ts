@@ -87,6 +87,7 @@ function readCustomImagesRequest(sent: Record<string, unknown>): BrandCustomImag
     modelId: text('modelId') ?? '',
     aspectRatio: text('aspectRatio') ?? '1:1',
     generations: numberOrNull(sent['generations']) ?? 0,
+    repetition: numberOrNull(sent['repetition']) ?? undefined,
     referenceFileNames: Array.isArray(names) ? names.filter((name) => typeof name === 'string') : [],
     resolution: text('resolution'),
     quality: text('quality'),

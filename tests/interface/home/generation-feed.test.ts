@@ -56,7 +56,8 @@ test('an order becomes one tile for each image, which follows its record', async
   const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
   const tiles = () => feed.blocks.value.map(({ id, generation }) => `${id} ${generation?.status}`)
   assert.deepEqual(await feed.enqueueGeneration(batch), { ok: true })
-  assert.deepEqual(requests.pop(), {
+  const { repetition, ...request } = requests.pop() ?? assert.fail()
+  assert.deepEqual(request, {
     prompt: 'A hill',
     enriched: false,
     ownReferenceCount: 0,
@@ -69,9 +70,11 @@ test('an order becomes one tile for each image, which follows its record', async
   assert.deepEqual(tiles(), ['a processing', 'b processing'])
   assert.equal(feed.blocks.value[0]?.generation?.modelName, 'One')
 
-  // The same order a moment later gets the same images, and those started elsewhere are told of once more.
+  // Whoever orders once more means other images. What is here already may be told of again.
   await feed.enqueueGeneration({ ...batch, transparentBgColor: 'auto' })
-  assert.equal(requests.pop()?.outputFormat, 'png')
+  const second = requests.pop()
+  assert.equal(second?.outputFormat, 'png')
+  assert.notEqual(second.repetition, repetition)
   feed.trackExternalRow({ id: 'b', status: 'processing' } as GenerationRecord)
   assert.deepEqual(tiles(), ['a processing', 'b processing'])
 

@@ -72,6 +72,7 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
         modelId,
         aspectRatio,
         generations,
+        repetition: nextOrderNumber(),
         referenceFileNames: [...referenceFileNames],
         ...(styleId && { styleId }),
         ...(characterId && { characterId }),

@@ -60,7 +60,7 @@ function readOrder(brand: Brand, request: BrandCustomImagesRequest): CustomOrder
       count,
       aspectRatio: drawing.aspect,
       referenceFileNames,
-      scope: ['brand-custom', brand.id, resolution ?? '', quality ?? ''].join(' '),
+      scope: ['brand-custom', brand.id, resolution ?? '', quality ?? '', request.repetition ?? ''].join(' '),
     }),
     picture: {
       ...drawing,

@@ -86,6 +86,9 @@ test('pictures from a prompt of the user go to the head of the board, with the l
   assert.deepEqual(first?.referenceFileNames, ['logo.png', 'chair.png'])
   assert.deepEqual([first.useLogo, first.telemetryFeatures], [true, 'brand,enrich,refs'])
   assert.equal(openRouter.requestsTo(IMAGES_ROUTE).length, 2)
+  const again = generateBrandCustomImages(id, { ...request, repetition: 1 })
+  assert.equal(again?.moodImages?.length, 5, 'the page sends a number with each order of its own')
+  await settled(id)
 })
 
 test('an order that cannot be carried out says why and changes nothing', () => {
