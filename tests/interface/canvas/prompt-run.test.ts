@@ -460,7 +460,7 @@ test('no words of the user are lost when the other version is enriched anew, or 
   choosePromptVersion(canvas, node, { text: 'My own brief', enriched: false })
   const { prompt, originalPrompt, earlierPrompts } = promptOf(canvas)
   assert.deepEqual([prompt, originalPrompt], ['My own brief', 'My own brief'])
-  assert.deepEqual(earlierPrompts, ['Tea', 'Coffee'])
+  assert.deepEqual(earlierPrompts, ['Tea', 'Coffee', 'My own brief'])
 })
 
 test('enriching twice keeps the first original, and takes an edited text as a new one', async () => {

@@ -65,17 +65,17 @@ function versionsNow(data: PromptNodeData): Versions {
   return { originalPrompt, enrichedPrompt: prompt, isEnrichedEdited: isEdited }
 }
 
-/** Words of the user that neither version holds any more stay among the earlier prompts. */
+/** Words of the user that neither version holds any more join the earlier prompts, and stay there when they are used. */
 function replaceVersions(
   canvas: LivingCanvas,
   node: NodeOf<'prompt'>,
   next: Versions & Pick<PromptNodeData, 'prompt' | 'enriched'>,
 ): void {
   const { originalPrompt, enrichedPrompt, isEnrichedEdited } = versionsNow(node.data)
-  const typed = [originalPrompt, isEnrichedEdited ? enrichedPrompt : null].filter((text) => text !== null)
-  const earlierPrompts = [...new Set([...typed, ...node.data.earlierPrompts])].filter(
-    (text) => text !== next.originalPrompt && text !== next.enrichedPrompt,
-  )
+  const typed = [originalPrompt, isEnrichedEdited ? enrichedPrompt : null]
+    .filter((text) => text !== null)
+    .filter((text) => text !== next.originalPrompt && text !== next.enrichedPrompt)
+  const earlierPrompts = [...new Set([...typed, ...node.data.earlierPrompts])]
   canvas.updateNodeData(node, { ...next, earlierPrompts })
 }
 
