@@ -36,8 +36,13 @@ export function useGenerationFeed() {
   const { poll } = useGenerationPoll({ stopWithScope: true })
   const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
 
-  // Also where something else takes it off the board.
-  const stopListening = bridge.onGenerationSettled(({ id, status }) => status === 'dismissed' && drop(id))
+  /** Nobody waits for these any more. */
+  const dropped = new Set<string>()
+  const stopListening = bridge.onGenerationSettled(({ id, status }) => {
+    // Also where something else takes it off the board.
+    if (status === 'dismissed') drop(id)
+    else if (status === 'completed') void showLate(id)
+  })
   onScopeDispose(stopListening)
   showStarted = append
   onScopeDispose(() => {
@@ -128,7 +133,20 @@ export function useGenerationFeed() {
     return answer
   }
 
+  /** It was given up, or ordered again, and its picture has come after all: it is paid for. */
+  async function showLate(id: string): Promise<void> {
+    const wasGivenUp = blocks.value.some(
+      (block) => block.id === id && block.generation?.status !== 'processing',
+    )
+    if (!wasGivenUp && !dropped.has(id)) return
+    const answer = await bridge.getGeneration(id)
+    if (!answer.ok) return
+    append([answer.image])
+    show(answer.image)
+  }
+
   function drop(id: string): void {
+    dropped.add(id)
     blocks.value = blocks.value.filter((block) => block.id !== id)
   }
 

@@ -92,6 +92,20 @@ test('an order becomes one tile for each image, which follows its record', async
   scope.stop()
 })
 
+test('a picture that comes after all is shown: it was given up, or another was ordered in its place', async () => {
+  const scope = effectScope()
+  const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
+  const tiles = () => feed.blocks.value.map(({ id, generation }) => `${id} ${generation?.status}`)
+  records.clear()
+  await feed.enqueueGeneration(batch)
+  requests.length = 0
+  for (const id of ['a', 'b']) await settle(id, { status: 'failed' })
+  await settle('b', { status: 'dismissed' })
+  for (const id of ['b', 'a', 'elsewhere']) await settle(id, { status: 'completed', fileName: `${id}.jpg` })
+  assert.deepEqual(tiles(), ['a completed', 'b completed'])
+  scope.stop()
+})
+
 test('while generations are paused nothing is ordered', async () => {
   const scope = effectScope()
   const feed = scope.run(() => useGenerationFeed()) ?? assert.fail()
