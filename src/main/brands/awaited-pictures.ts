@@ -9,7 +9,7 @@ import { forgetOldBoard } from './before-build.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
 import { readLogoColumns, writeBrandRow } from './brand-columns.ts'
-import { settleBrand } from './brand-status.ts'
+import { setBrandStatus, settleBrand } from './brand-status.ts'
 import { getBrand } from './brand-store.ts'
 import { setBrandBuildState } from './brand-writers.ts'
 import { setBrandReview } from './build-results.ts'
@@ -37,6 +37,7 @@ function settleFoundBoard(brandId: string): void {
   if (isWhole && buildState && wasCutShortAt(buildState, 'moodboard_generating')) {
     setBrandBuildState(brandId, { ...buildState, stage: 'complete', error: null, updatedAt: Date.now() })
   }
+  setBrandStatus(brandId, brand.status)
   settleBrand(brandId, { error: redoFailure(moodImages ?? []) })
 }
 

@@ -17,7 +17,6 @@ export function prependBrandMoodImages(id: string, images: readonly MoodImage[])
   writeBrandRow(id, {
     mood_images: JSON.stringify([...images, ...kept]),
     status: 'images_pending',
-    generation_error: null,
     updated_at: Date.now(),
   })
 }

@@ -22,7 +22,7 @@ export function brandOutcome(work: EndedWork): { status: BrandStatus; error: str
   const { board, othersRun, error } = work
   const isDrawing = board.some((image) => image.status === 'processing')
   if (error === null && (othersRun || isDrawing)) return null
-  if (othersRun) return { status: isDrawing ? 'images_pending' : 'generating', error: null }
+  if (othersRun) return { status: isDrawing ? 'images_pending' : 'generating', error }
   if (error !== null && !wasFinished(work)) return { status: 'error', error }
   const isLost = board.length > 0 && board.every((image) => image.status === 'failed')
   return isLost ? { status: 'error', error: ALL_BRAND_IMAGES_FAILED } : { status: 'done', error }

@@ -59,7 +59,8 @@ export function finalizeBrandStatus(id: string): void {
 
 /**
  * Stores how a piece of work leaves the brand. Work that has come to the board leaves the decision to that. `order` is
- * what can be ordered again after an error.
+ * what can be ordered again after an error. What has failed beside work that went well still stands there: only the
+ * next order clears it away.
  */
 export function settleBrand(
   id: string,
@@ -70,10 +71,16 @@ export function settleBrand(
     othersRun = false,
   }: Pick<EndedWork, 'error'> & Partial<EndedWork> & { order?: FailedOrder | null },
 ): void {
-  const row = statement('SELECT mood_images, build_state FROM brands WHERE id = ?').get(id)
+  const row = statement(
+    'SELECT status, generation_error, failed_order, mood_images, build_state FROM brands WHERE id = ?',
+  ).get(id)
   if (!row) return
   const board = parseMoodImages(row['mood_images'])
   const build = parseRecordOrNull(row['build_state']) as BrandBuildState | null
   const outcome = brandOutcome({ board, build, othersRun, before, error })
-  if (outcome) setBrandStatus(id, outcome.status, outcome.error, order)
+  if (!outcome) return
+  const earlier = outcome.error === null && row['status'] !== 'error' ? row['generation_error'] : null
+  if (typeof earlier !== 'string') return setBrandStatus(id, outcome.status, outcome.error, order)
+  const earlierOrder = parseRecordOrNull(row['failed_order']) as FailedOrder | null
+  setBrandStatus(id, outcome.status, earlier, earlierOrder)
 }

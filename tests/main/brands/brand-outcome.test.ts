@@ -38,8 +38,13 @@ test('work that failed leaves a finished brand finished, and any other failed', 
       'error',
       'All moodboard images failed to generate.',
     ],
-    ['while others plan', { ...failed, othersRun: true }, 'generating', null],
-    ['while others draw', { ...failed, othersRun: true, board: board('processing') }, 'images_pending', null],
+    ['while others plan', { ...failed, othersRun: true }, 'generating', NO_CREDIT],
+    [
+      'while others draw',
+      { ...failed, othersRun: true, board: board('processing') },
+      'images_pending',
+      NO_CREDIT,
+    ],
   ]
   for (const [name, work, status, error] of cases) {
     const outcome = brandOutcome({

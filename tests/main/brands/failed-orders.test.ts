@@ -16,6 +16,7 @@ import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { type Brand, canRetryBrandGeneration, isBrandBusy } from '#shared/brands/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { drawAnswer } from '#stand-ins/pictures.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
 import { moodImage } from '../../support/brands.ts'
 import { until } from '../../support/until.ts'
@@ -33,6 +34,7 @@ beforeEach(() => {
   mock.method(console, 'error', () => {})
 })
 
+const IMAGES_ROUTE = 'POST /api/v1/images'
 const PALETTE = [{ hex: '#14532d', name: 'Fern', role: 'dominant' as const }]
 
 /** Its board is drawn, and the user has kept one of its patterns. */
@@ -141,6 +143,44 @@ for (const [name, { order, since }] of Object.entries(retried)) {
     assert.throws(() => retryBrandGeneration(id), /no failed/)
   })
 }
+
+test('a picture that failed can be redone by one click although other work beside it ends later', async () => {
+  const redoOther = (id: string) => regenerateBrandMoodImage(id, 'two')
+  const addPicture = (id: string) => generateBrandCustomImages(id, { ...customOrder, generations: 1 })
+  const cases = [
+    { order: redoOther, endsWell: true, again: ['one'] },
+    { order: redoOther, endsWell: false, again: ['one', 'two'] },
+    { order: addPicture, endsWell: true, again: ['one'] },
+  ]
+  const busy = { status: 502, body: { error: { message: 'Busy' } } }
+  for (const { order, endsWell, again } of cases) {
+    const { id } = finishedBrand()
+    updateBrand(id, { moodImages: [moodImage('one'), moodImage('two')] })
+    const finish = Promise.withResolvers<void>()
+    openRouter.requests.length = 0
+    openRouter.answerOnce(IMAGES_ROUTE, async ({ json }) => {
+      await finish.promise
+      return endsWell
+        ? { body: { data: [await drawAnswer(json as Parameters<typeof drawAnswer>[0])] } }
+        : busy
+    })
+    order(id)
+    await until(() => openRouter.requestsTo(IMAGES_ROUTE).length === 1)
+    openRouter.answerOnce(IMAGES_ROUTE, busy)
+    regenerateBrandMoodImage(id, 'one')
+    await until(() => current(id).generationError !== null)
+    finish.resolve()
+    const isDrawing = () => current(id).moodImages?.some(({ status }) => status === 'processing')
+    await until(() => !isBrandGenerationActive(id) && !isDrawing())
+    // The last picture is on the board a moment before its order has ended.
+    await new Promise(setImmediate)
+
+    const { status, generationError, failedOrder } = current(id)
+    assert.equal(status, 'done')
+    assert.ok(generationError)
+    assert.deepEqual(failedOrder?.kind === 'redo' && failedOrder.images.map((image) => image.id), again)
+  }
+})
 
 test('orders that fail at the same moment still leave their reason', async () => {
   const { id } = finishedBrand()

@@ -20,8 +20,10 @@ export function useFailureNotice(
     brand,
     (record, held) => {
       if (!record || !held) return
-      if (!record.generationError) dismiss(id)
-      else if (!held.generationError && !hasDrawer(record)) void tell(record)
+      if (!record.generationError) return dismiss(id)
+      // What else was being drawn held up another try until now.
+      const canTryNow = canRetryBrandGeneration(record) && !canRetryBrandGeneration(held)
+      if ((!held.generationError || canTryNow) && !hasDrawer(record)) void tell(record)
     },
     // By the next tick, the page has forgotten what it had started.
     { flush: 'sync' },

@@ -3,6 +3,7 @@ import { inTransaction, patientTransaction } from '#main/core/database/database.
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import {
@@ -47,7 +48,7 @@ export function regenerateBrandMoodImage(
   inTransaction(() => {
     updateBrandMoodImage(brandId, panel.image)
     // The page tells of a failure that it didn't know of before.
-    if (brand.status === 'done') setBrandStatus(brandId, 'done')
+    if (brand.status !== 'error') setBrandStatus(brandId, brand.status)
   })
   void redoOneImage(brand, panel)
   return getBrand(brandId)
@@ -71,9 +72,16 @@ function settleRedo(id: string, imageId: string): void {
   const image = findMoodImage(brand, imageId)
   const ordered = image ? [image] : []
   const error = redoFailure(ordered)
-  const order = redoOrder(ordered)
+  const order = withEarlierRedos(redoOrder(ordered), brand.failedOrder)
   if (!isBrandGenerationActive(id)) settleBrand(id, { error, order })
   else if (error) noteBrandError(id, error, order)
+}
+
+/** Redone side by side, several can fail: one retry is for all of them. */
+function withEarlierRedos(order: FailedOrder | null, earlier: FailedOrder | null): FailedOrder | null {
+  if (order?.kind !== 'redo' || earlier?.kind !== 'redo') return order
+  const others = earlier.images.filter(({ id }) => order.images.every((image) => image.id !== id))
+  return { kind: 'redo', images: [...others, ...order.images] }
 }
 
 /** Draws every picture of the board again, each on its own model. */

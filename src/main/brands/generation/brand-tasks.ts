@@ -12,10 +12,6 @@ interface RunningWork {
   tasks: Set<BrandTask>
   /** What the brand was when the first of them was ordered. */
   before: BrandStatus
-  /** Why nothing came of the task that ended last; null when it went well. */
-  error: string | null
-  /** What can be ordered again then. */
-  order: FailedOrder | null
 }
 
 const activeBrandGenerations = new Map<string, RunningWork>()
@@ -45,14 +41,14 @@ export function launchBrandGeneration(id: string, task: BrandTask): Brand | null
   if (!brand) return null
   const adds = task.allowConcurrent ?? false
   if (!adds) assertNoBrandGeneration(id)
-  if (!(adds && brand.status === 'images_pending')) setBrandStatus(id, 'generating')
+  setBrandStatus(id, adds && brand.status === 'images_pending' ? 'images_pending' : 'generating')
   void runTask(id, brand.status, task)
   return getBrand(id)
 }
 
 async function runTask(id: string, before: BrandStatus, task: BrandTask): Promise<void> {
   const { run, logScope, fallbackError, order = null } = task
-  const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before, error: null, order: null }
+  const work = activeBrandGenerations.get(id) ?? { tasks: new Set(), before }
   activeBrandGenerations.set(id, work)
   work.tasks.add(task)
   let isLast = false
@@ -65,7 +61,7 @@ async function runTask(id: string, before: BrandStatus, task: BrandTask): Promis
   } finally {
     isLast = endTask(id, work, task)
   }
-  if (isLast) await patientTransaction(() => settleLeftBrand(id, work))
+  if (isLast) await patientTransaction(() => settleLeftBrand(id))
 }
 
 /** Answers whether nothing else is left. A build that was stopped has left the brand to what came after it. */
@@ -82,9 +78,9 @@ export function leaveStoppedBuild(id: string): void {
 }
 
 /** Tasks that finish at the same moment, such as when all wait for one answer, each take the other for the last one. */
-function settleLeftBrand(id: string, { error, order }: RunningWork): void {
+function settleLeftBrand(id: string): void {
   const brand = getBrand(id)
-  if (brand && isBrandBusy(brand)) settleBrand(id, { error, order })
+  if (brand && isBrandBusy(brand)) settleBrand(id, { error: null })
 }
 
 export function isBrandGenerationActive(id: string): boolean {
@@ -128,14 +124,11 @@ export function finalizeLaunchedBrandStatus(
   error: string | null = null,
   order: FailedOrder | null = null,
 ): void {
-  const work = activeBrandGenerations.get(id)
-  if (work) Object.assign(work, { error, order })
-  if (isLastTask(work)) settleBrand(id, { error, order })
+  settleBrand(id, { error, order, othersRun: !isLastTask(activeBrandGenerations.get(id)) })
 }
 
 function failLaunchedBrandGeneration(id: string, message: string, order: FailedOrder | null): void {
   const work = activeBrandGenerations.get(id)
-  if (work) Object.assign(work, { error: message, order })
   const othersRun = !isLastTask(work)
   if (othersRun) console.error('[brand-generate:concurrent]', id, message)
   settleBrand(id, { error: message, order, before: work?.before, othersRun })
