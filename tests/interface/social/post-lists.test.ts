@@ -177,3 +177,10 @@ test('missing pictures are drawn two at a time, in order, and each once', async 
   await Promise.all(answers)
   assert.equal(drawn(), '1234')
 })
+
+test('a small picture without one of its photographs is shown, but not kept', async (t) => {
+  t.mock.method(globalThis, 'fetch', async () => new Response(null, { status: 404 }))
+  const answer = requestSocialThumb('5', postLayout(), look)
+  renders.at(-1)?.finish(true)
+  assert.match((await answer) ?? '', /^blob:/)
+})

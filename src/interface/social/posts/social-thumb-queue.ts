@@ -1,6 +1,7 @@
 import { bridge } from '#interface/bridge.ts'
 import { mediaUrl } from '#interface/media/media-urls.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
+import { requirePostFiles } from '../required-files.ts'
 import type { SocialPostLook } from '../social-post-look.ts'
 import { SOCIAL_THUMB_WIDTH } from './social-thumb-key.ts'
 
@@ -50,9 +51,10 @@ async function drawWaiting(): Promise<void> {
 
 async function renderSocialThumb(
   template: SocialTemplate,
-  { pool, ...look }: SocialPostLook,
+  shown: SocialPostLook,
   key: string,
 ): Promise<string | null> {
+  const { pool, ...look } = shown
   const answer = await bridge.socialRender({
     template,
     pool,
@@ -63,8 +65,13 @@ async function renderSocialThumb(
   })
   if (!answer.ok) return null
   const data = new Uint8Array(answer.data)
-  const saved = await bridge.socialSaveThumb(key, data)
+  // One with a gap is not kept: the files may be back tomorrow, such as with their disk.
+  const isWhole = await requirePostFiles(template, shown).then(
+    () => true,
+    () => false,
+  )
   // The page remembers that there was nothing under the plain address.
-  if (saved.ok) return `${socialThumbUrl(key)}?drawn=${Date.now()}`
+  if (isWhole && (await bridge.socialSaveThumb(key, data)).ok)
+    return `${socialThumbUrl(key)}?drawn=${Date.now()}`
   return URL.createObjectURL(new Blob([data], { type: 'image/jpeg' }))
 }
