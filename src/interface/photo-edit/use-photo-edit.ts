@@ -86,6 +86,8 @@ export function usePhotoEdit() {
     } catch (error) {
       if (turn !== asked) return
       if (other && other !== fileName) return await open(other, { other, again })
+      // The photo was deleted while it is being edited: what comes of it shows by itself.
+      if (again && processing.value) return
       report(error, translate('photoEdit.openFailed'))
     } finally {
       if (turn === asked) loading.value = false
