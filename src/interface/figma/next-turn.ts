@@ -1,7 +1,14 @@
+/** As long as nobody notices that a click or a key has to wait. */
+const TURN_MS = 50
+
+let beganAt = 0
+
 /**
- * Ends the browser's current piece of work, so that people's clicks and keys get their turn before the next. For work
- * that takes a moment and comes in several pieces.
+ * For work that can take a moment and comes in several pieces: lets the window answer people between two of them, as
+ * soon as they have waited for long enough to notice. More often would cost time, because the page is drawn anew.
  */
-export function nextTurn(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve))
+export async function nextTurn(): Promise<void> {
+  if (performance.now() - beganAt < TURN_MS) return
+  await new Promise((resolve) => setTimeout(resolve))
+  beganAt = performance.now()
 }
