@@ -49,6 +49,7 @@ const layouts = {
     pool: cutouts,
     layers: cutouts.map((_, slot) => ({ type: 'image', slot, frame: { x: 0, y: 0, w: 1, h: 1 } })) as never,
   }),
+  Gap: postLayout({ pool: ['deleted.png'] }),
 }
 for (const [name, layout] of Object.entries(layouts)) {
   insertSocialCreation(socialPost({ name, look: look as never, layouts: { portrait: layout } }))
@@ -92,6 +93,11 @@ test('a post reaches Figma as layers, with its letters where they were', async (
   assert.equal(text?.textData?.characters, 'Zażółć gęślą')
   assert.equal(emoji?.derivedTextData, undefined)
   assert.ok(archive.isPartial)
+})
+
+test('a copy without a picture that was deleted says so', async () => {
+  await copied('Gap')
+  await page.getByText('“deleted.png” is no longer in the output folder.').last().waitFor()
 })
 
 test('a post with many large cut-outs arrives whole, and the windows stay', async () => {

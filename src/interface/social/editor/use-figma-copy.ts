@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { PASTE_KEYS } from '#interface/base/shortcut-keys.ts'
-import { useNotify } from '#interface/base/use-notify.ts'
+import { failureText, useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { bridge } from '#interface/bridge.ts'
 import { translate } from '#interface/messages.ts'
@@ -8,6 +8,7 @@ import { socialFormat } from '#shared/social/social-formats.ts'
 import { socialTextLayers } from '#shared/social/social-pictures.ts'
 import { isWaitingForPictures } from '#shared/social/social-posts.ts'
 import type { FigmaParts } from '../figma-parts.ts'
+import { requirePostFiles } from '../required-files.ts'
 import { socialFormatName } from '../use-social-formats.ts'
 import type { PostEditor } from './use-post-editor.ts'
 
@@ -48,11 +49,14 @@ export function useFigmaCopy(
 
   async function copyToFigma(): Promise<void> {
     if (refusal.value) return
+    let leftOut: string | null = null
     const answer = await run(async () => {
       const template = await editor.settleLayout()
       const { w: width } = socialFormat(format.value).px
       const parts = await measure(width)
       if (!template || !look.value || !parts) throw new Error(translate('social.referenceFailed'))
+      // Figma gets the other layers all the same: there the gap is soon filled.
+      leftOut = await requirePostFiles(template, look.value).then(() => null, failureText)
       const { pool, ...colorsAndFonts } = look.value
       const name = `${post.value?.name ?? ''} ${socialFormatName(socialFormat(format.value))}`.trim()
       // Reactive objects can't leave the page.
@@ -61,9 +65,10 @@ export function useFigmaCopy(
     })
     if (!answer) return
     const { textsWithoutGlyphs: count } = answer
+    const gaps = [leftOut, count > 0 && translate('designSystem.copiedPartial', { count })]
     notifySuccess(
       translate('social.copiedToFigma', { keys: PASTE_KEYS }),
-      count > 0 ? translate('designSystem.copiedPartial', { count }) : undefined,
+      gaps.filter(Boolean).join(' ') || undefined,
     )
   }
 
