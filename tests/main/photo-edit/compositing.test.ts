@@ -122,6 +122,35 @@ test('what a model paints behind a cut-out stays away, and what is new gets clea
   assert.equal(drift, false)
 })
 
+test('a new background behind a cut-out has no holes, and no gap where it meets the edge', async () => {
+  const draw = (content: string) =>
+    sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200">${content}</svg>`))
+      .png()
+      .toBuffer()
+  const vase = '<circle cx="100" cy="110" r="50" fill="#a04020"/>'
+  const rowsWithGaps = async (behind: string) => {
+    const { buffer } = await compositePhotoEdit(
+      await draw(vase),
+      await draw(`<rect width="200" height="200" fill="#fff"/>${behind}${vase}`),
+      [{ ...marked, x: 0, y: 0, w: 1, h: 1 }],
+      null,
+      { ratio: null, ground: 255 },
+    )
+    const alphas = await sharp(buffer).extractChannel(3).raw().toBuffer()
+    return alphas.reduce(
+      (rows, alpha, pixel) => (alpha < 255 ? rows.add(Math.floor(pixel / 200)) : rows),
+      new Set(),
+    )
+  }
+  const cloud = '<circle cx="100" cy="30" r="15" fill="#fff"/>'
+  assert.equal((await rowsWithGaps(`<rect width="200" height="200" fill="#60a0e0"/>${cloud}`)).size, 0)
+  const aboveTable = await rowsWithGaps('<rect y="120" width="200" height="80" fill="#604020"/>')
+  assert.deepEqual(
+    [...aboveTable],
+    Array.from({ length: 120 }, (_, row) => row),
+  )
+})
+
 test('what a model takes away from a cut-out leaves nothing, and edges stay free of the ground', async () => {
   const draw = (content: string) =>
     sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200">${content}</svg>`))

@@ -1,10 +1,15 @@
+import type { Mask } from './photo-edit-masks.ts'
+
 /** Levels by which a model's picture differs from what it was shown even where it changed nothing. */
 const UNCHANGED = 20
+/** From this share of a marked area's edge on, something new is the background and no thing on it. */
+const SURROUNDED = 0.75
 
 /**
  * Models see a cut-out on a plain ground and paint the ground again. What they left as it was stays as empty as
  * before, what they took away becomes empty, and what is new on it gets soft edges without the colour of the ground.
- * Changes `picture`, which has the pixels of `photo`'s size; `blur` is how wide its edges are.
+ * A new background stays whole, whatever in it has the colour of the ground. Changes `picture`, which has the pixels of
+ * `photo`'s size; `blur` is how wide its edges are. `areas` are those that were marked.
  */
 export function removeGround(
   photo: Uint8Array,
@@ -12,9 +17,11 @@ export function removeGround(
   width: number,
   ground: number,
   blur: number,
+  areas: Iterable<Mask>,
 ): void {
   const alphas = new Uint8Array(photo.length / 4).map((_, pixel) => photo[pixel * 4 + 3] ?? 0)
   const changes = measureChanges(photo, picture, ground)
+  const isBackground = findBackgrounds(alphas, changes, width, areas)
   const isErased = findErased(picture, alphas, changes, width, ground, blur)
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
     if (isErased[pixel]) alphas[pixel] = changes[pixel] = 0
@@ -25,11 +32,13 @@ export function removeGround(
   const nearby = strongestNear(news, width, 2 * blur)
   const settled = changes.map((change, pixel) => (isOpen[pixel] && change === 0 ? 0 : 1))
   const isInside = weakestNear(settled, width, blur)
+  // From the old edge the emptiness is this far away.
+  const isCovered = weakestNear(settled, width, 2 * blur)
   const core = weakestNear(alphas, width, blur)
   const isNewEdge = strongestNear(isErased, width, blur)
   for (let pixel = 0, at = 0; pixel < changes.length; pixel += 1, at += 4) {
     const [alpha = 0, change = 0, strongest = 0] = [alphas[pixel], changes[pixel], nearby[pixel]]
-    if (core[pixel] === 255) continue
+    if (core[pixel] === 255 || isBackground[pixel]) continue
     if (isErased[pixel]) {
       picture[at + 3] = 0
     } else if (alpha > 0 && strongest === 0) {
@@ -37,7 +46,7 @@ export function removeGround(
       const left = isNewEdge[pixel] ? shareOf(color, picture, at, ground) : 1
       for (const [channel, level] of color.entries()) picture[at + channel] = level + 0.5
       picture[at + 3] = alpha * left + 0.5
-    } else if (alpha === 255) {
+    } else if (alpha === 255 || (strongest > 0 && isCovered[pixel])) {
       continue
     } else if (change === 0 || strongest === 0) {
       for (let channel = at; channel < at + 4; channel += 1) picture[channel] = photo[channel] ?? 0
@@ -60,6 +69,36 @@ function measureChanges(photo: Uint8Array, picture: Uint8Array, ground: number):
     changes[pixel] = change > UNCHANGED ? change : 0
   }
   return changes
+}
+
+/** A thing that was added leaves the ground at the edge of the marked area as it was, a background covers it. */
+function findBackgrounds(
+  alphas: Uint8Array,
+  changes: Uint8Array,
+  width: number,
+  areas: Iterable<Mask>,
+): Uint8Array {
+  const isBackground = new Uint8Array(alphas.length)
+  for (const area of areas) {
+    let [edge, changed] = [0, 0]
+    for (let pixel = 0; pixel < alphas.length; pixel += 1) {
+      if (area[pixel] !== 1 || alphas[pixel] !== 0) continue
+      const column = pixel % width
+      const isInside =
+        column > 0 &&
+        column < width - 1 &&
+        area[pixel - 1] === 1 &&
+        area[pixel + 1] === 1 &&
+        area[pixel - width] === 1 &&
+        area[pixel + width] === 1
+      if (isInside) continue
+      edge += 1
+      if (changes[pixel]) changed += 1
+    }
+    if (changed === 0 || changed < edge * SURROUNDED) continue
+    for (let pixel = 0; pixel < alphas.length; pixel += 1) if (area[pixel]) isBackground[pixel] = 1
+  }
+  return isBackground
 }
 
 /** Where the ground has grown into the thing from outside, and not only into its edge: a white label is no ground. */
@@ -153,11 +192,11 @@ function takeOffGround(picture: Uint8Array, at: number, ground: number, alpha: n
   picture[at + 3] = alpha * 255 + 0.5
 }
 
-/** The strongest value near each place, up to the reach and a little further. */
+/** The strongest value near each place, up to the reach. */
 function strongestNear(values: Uint8Array, width: number, reach: number): Uint8Array {
   let found = values
   // Three places at a time see three times as far in the next round.
-  for (let [step, seen] = [1, 0]; seen < reach; seen += step, step *= 3) {
+  for (let [step, seen] = [1, 0]; seen < reach; seen += step, step = Math.min(3 * step, reach - seen)) {
     for (const distance of [step, step * width]) {
       const before = found
       found = before.slice()

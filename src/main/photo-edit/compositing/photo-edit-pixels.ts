@@ -64,8 +64,10 @@ export async function compositePhotoEdit(
   if (photo && frame.fill) addFillMask(mask, width, height, photo)
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
-  if (shown.ground !== null)
-    removeGround(pixels, picture, width, shown.ground, Math.ceil((2 * width) / drawn.width))
+  if (shown.ground !== null) {
+    const blur = Math.ceil((2 * width) / drawn.width)
+    removeGround(pixels, picture, width, shown.ground, blur, eachArea(width, height, regions))
+  }
   const watching = detectPhotoEditDrift(
     decoded(),
     shown.ground === null ? generated : sharp(picture, { raw: { width, height, channels: 4 } }),
@@ -80,6 +82,13 @@ export async function compositePhotoEdit(
     : baseHeader?.hasAlpha === false
   const packed = (isOpaque ? decoded().removeAlpha() : decoded()).png(PACKED_TIGHTLY)
   return { buffer: await packed.toBuffer(), drift, composited: true }
+}
+
+/** One after the other: each is as large as the photo. What lies around all that is kept is one area. */
+function* eachArea(width: number, height: number, regions: readonly MarkedArea[]): Generator<Mask> {
+  for (const region of regions) if (!region.invert) yield createRegionMask(width, height, [region])
+  const kept = regions.filter(({ invert }) => invert)
+  if (kept.length > 0) yield createRegionMask(width, height, kept)
 }
 
 /** The filters halve most photographs, and then hardly any is too large for a PNG. More effort only takes longer. */
