@@ -151,6 +151,30 @@ test('a new background behind a cut-out has no holes, and no gap where it meets 
   )
 })
 
+test('new surroundings go on behind a cut-out, unless only marked parts are to be filled', async () => {
+  const thing = { input: await plain(40, 40, '#a04020'), left: 30, top: 30 }
+  const photo = await sharp(await plain(100, 100, '#0000'))
+    .composite([thing])
+    .png()
+    .toBuffer()
+  const scene = await sharp(await plain(200, 100, '#60a0e0'))
+    .composite([{ ...thing, left: 80 }])
+    .png()
+    .toBuffer()
+  const colors = async (fill: boolean) => {
+    const frame = { x: 0.25, y: 0, w: 0.5, h: 1, fill }
+    const canvas = await expandPhotoEditBase({ buffer: photo, width: 100, height: 100 }, frame)
+    const at = await read((await compositePhotoEdit(canvas.buffer, scene, [], frame)).buffer)
+    return [at(10, 50), at(100, 10), at(100, 50)]
+  }
+  const [sky, brown] = [
+    [96, 160, 224, 255],
+    [160, 64, 32, 255],
+  ]
+  assert.deepEqual(await colors(true), [sky, sky, brown])
+  assert.deepEqual(await colors(false), [[0, 0, 0, 0], [0, 0, 0, 0], brown])
+})
+
 test('what a model takes away from a cut-out leaves nothing, and edges stay free of the ground', async () => {
   const draw = (content: string) =>
     sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200">${content}</svg>`))

@@ -76,6 +76,7 @@ export async function compositePhotoEdit(
   if (photo) await matchExpansionTone(decoded(), picture, width, height, photo, { regions, mask })
   // It still looks at the photo that is about to change.
   const drift = await watching
+  if (photo && frame.fill) fillBehind(pixels, picture, width, photo)
   const staysEmpty = blendInto(pixels, picture, mask, width, photo)
   const isOpaque = photo
     ? !staysEmpty && !hasTransparency(pixels, width, photo)
@@ -141,6 +142,20 @@ function blendPixel(base: Uint8Array, generated: Uint8Array, at: number, share: 
     base[channel] = (base[channel] ?? 0) * (1 - part) + (generated[channel] ?? 0) * part + 0.5
   }
   base[at + 3] = alpha + 0.5
+}
+
+/** New surroundings go on behind a cut-out: it would stand in a hole of the photo's shape. Changes `base`. */
+function fillBehind(base: Uint8Array, generated: Uint8Array, width: number, photo: PixelBox): void {
+  for (let y = photo.top; y < photo.bottom; y += 1) {
+    for (let at = (y * width + photo.left) * 4; at < (y * width + photo.right) * 4; at += 4) {
+      const alpha = (base[at + 3] ?? 0) / 255
+      if (alpha === 1) continue
+      for (let channel = at; channel < at + 4; channel += 1) {
+        const own = channel === at + 3 ? 255 : (base[channel] ?? 0)
+        base[channel] = own * alpha + (generated[channel] ?? 0) * (1 - alpha) + 0.5
+      }
+    }
+  }
 }
 
 export function hasTransparency(pixels: Uint8Array, width: number, box: PixelBox): boolean {
