@@ -151,20 +151,37 @@ test('a new background behind a cut-out has no holes, and no gap where it meets 
   )
 })
 
+test('a cut-out can be edited where it is not quite opaque', async () => {
+  const label = { input: await plain(40, 40, '#20c040'), left: 80, top: 80 }
+  for (const opacity of [0.99, 0.8]) {
+    const thing = await sharp(await plain(200, 200, '#0000'))
+      .composite([{ input: await plain(120, 120, `rgba(160, 64, 32, ${opacity})`), left: 40, top: 40 }])
+      .png()
+      .toBuffer()
+    const shown = await sharp(thing).flatten({ background: '#fff' }).png().toBuffer()
+    const answer = await sharp(shown).composite([label]).png().toBuffer()
+    const whole = { ...marked, x: 0, y: 0, w: 1, h: 1 }
+    const ground = { ratio: null, ground: 255 }
+    const { buffer } = await compositePhotoEdit(thing, answer, [whole], null, ground)
+    const [red = 0, green = 0, , alpha = 0] = (await read(buffer))(100, 100)
+    assert.ok(red < 40 && green > 170 && alpha > 200, `${opacity}: ${red} ${green} ${alpha}`)
+  }
+})
+
 test('new surroundings go on behind a cut-out, unless only marked parts are to be filled', async () => {
   const thing = { input: await plain(40, 40, '#a04020'), left: 30, top: 30 }
   const photo = await sharp(await plain(100, 100, '#0000'))
     .composite([thing])
     .png()
     .toBuffer()
-  const scene = await sharp(await plain(200, 100, '#60a0e0'))
+  const painted = await sharp(await plain(200, 100, '#60a0e0'))
     .composite([{ ...thing, left: 80 }])
     .png()
     .toBuffer()
   const colors = async (fill: boolean) => {
     const frame = { x: 0.25, y: 0, w: 0.5, h: 1, fill }
     const canvas = await expandPhotoEditBase({ buffer: photo, width: 100, height: 100 }, frame)
-    const at = await read((await compositePhotoEdit(canvas.buffer, scene, [], frame)).buffer)
+    const at = await read((await compositePhotoEdit(canvas.buffer, painted, [], frame)).buffer)
     return [at(10, 50), at(100, 10), at(100, 50)]
   }
   const [sky, brown] = [

@@ -4,6 +4,7 @@ import type { Mask } from './photo-edit-masks.ts'
 const UNCHANGED = 20
 /** From this share of a marked area's edge on, something new is the background and no thing on it. */
 const SURROUNDED = 0.75
+const UNSURE = 12
 
 /**
  * Models see a cut-out on a plain ground and paint the ground again. What they left as it was stays as empty as
@@ -19,7 +20,7 @@ export function removeGround(
   blur: number,
   areas: Iterable<Mask>,
 ): void {
-  const alphas = new Uint8Array(photo.length / 4).map((_, pixel) => photo[pixel * 4 + 3] ?? 0)
+  const alphas = new Uint8Array(photo.length / 4).map((_, pixel) => settleAlpha(photo[pixel * 4 + 3] ?? 0))
   const changes = measureChanges(photo, picture, ground)
   const isBackground = findBackgrounds(alphas, changes, width, areas)
   const isErased = findErased(picture, alphas, changes, width, ground, blur)
@@ -42,7 +43,14 @@ export function removeGround(
     if (isErased[pixel]) {
       picture[at + 3] = 0
     } else if (alpha > 0 && strongest === 0) {
-      const color = rimColor(photo, picture, pixel, width, blur, core)
+      const color =
+        rimColor(photo, picture, pixel, width, blur, core) ??
+        // Glass, or what was cut out half: there is nothing solid near it.
+        [0, 1, 2].map((channel) =>
+          change === 0
+            ? (photo[at + channel] ?? 0)
+            : withoutGround(picture[at + channel] ?? 0, ground, alpha / 255),
+        )
       const left = isNewEdge[pixel] ? shareOf(color, picture, at, ground) : 1
       for (const [channel, level] of color.entries()) picture[at + channel] = level + 0.5
       picture[at + 3] = alpha * left + 0.5
@@ -54,6 +62,12 @@ export function removeGround(
       takeOffGround(picture, at, ground, change / strongest)
     }
   }
+}
+
+/** What cuts things out is seldom quite sure: its things are hardly ever all opaque, nor is the rest all empty. */
+function settleAlpha(alpha: number): number {
+  if (alpha <= UNSURE) return 0
+  return alpha >= 255 - UNSURE ? 255 : alpha
 }
 
 /** How far each pixel is from what the model was shown; 0 where that can be chance. */
@@ -146,7 +160,7 @@ function rimColor(
   width: number,
   blur: number,
   core: Uint8Array,
-): number[] {
+): number[] | null {
   const [painted, change] = [
     [0, 0, 0],
     [0, 0, 0],
@@ -165,8 +179,8 @@ function rimColor(
       }
     }
   }
+  if (weights === 0) return null
   const own = [...photo.subarray(pixel * 4, pixel * 4 + 3)]
-  if (weights === 0) return own
   if (change.some((sum) => Math.abs(sum / weights) > UNCHANGED)) return painted.map((sum) => sum / weights)
   return own.map((level, channel) => Math.min(255, Math.max(0, level + (change[channel] ?? 0) / weights)))
 }
@@ -186,10 +200,13 @@ function shareOf(color: readonly number[], picture: Uint8Array, at: number, grou
 
 function takeOffGround(picture: Uint8Array, at: number, ground: number, alpha: number): void {
   for (let channel = at; channel < at + 3; channel += 1) {
-    const own = ((picture[channel] ?? 0) - (1 - alpha) * ground) / alpha
-    picture[channel] = Math.min(255, Math.max(0, own)) + 0.5
+    picture[channel] = withoutGround(picture[channel] ?? 0, ground, alpha) + 0.5
   }
   picture[at + 3] = alpha * 255 + 0.5
+}
+
+function withoutGround(level: number, ground: number, alpha: number): number {
+  return Math.min(255, Math.max(0, (level - (1 - alpha) * ground) / alpha))
 }
 
 /** The strongest value near each place, up to the reach. */
