@@ -109,6 +109,21 @@ test('a step begins when the one before has ended, once for each picture and tar
   )
 })
 
+test('nothing is made of a picture that was deleted from the canvas', async () => {
+  const canvas = canvasOf({ ...prompt(2), ink }, [SETTINGS, ...chainOf('prompt', 'ink')])
+  studio.holds = ({ modelId }) => modelId === 'cheap'
+  const run = runChain(canvas, 'prompt')
+  await until(() => studio.jobs.length === 2)
+  const coming = canvas.nodes.find(({ type }) => type === 'output')
+  canvas.removeNodes([coming?.id ?? ''])
+  for (const job of studio.jobs.slice()) finish(job)
+  await run
+  assert.deepEqual(
+    ofModel('fine').map(({ fileNames }) => fileNames),
+    [['job-2.png']],
+  )
+})
+
 test('credit that ends in the middle leaves what was made, and a canvas at rest', async () => {
   const canvas = canvasOf({ ...prompt(3), ink, up: ['function', { recipeId: 'bundled-upscale' }] }, [
     SETTINGS,

@@ -51,16 +51,19 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const node = canvas.node(nodeId)
   if (!node) return
   const results = await resultsOf(canvas, node, arrival)
-  const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
+  const fileOf = ({ status, fileName }: RunResult) => (status === 'completed' && fileName) || []
+  // Whoever deletes a picture from the canvas doesn't want to pay for what would be made of it.
+  const wanted = results.filter(({ outputNodeId }) => canvas.node(outputNodeId)).flatMap(fileOf)
   const { suggested } = arrival
   const path = new Set([...arrival.path, nodeId])
   await Promise.all(
-    files.flatMap((chained) =>
+    wanted.flatMap((chained) =>
       chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path, suggested })),
     ),
   )
   // An effect has no place of its own for its picture, which was only made for the steps behind it.
-  if (results.some(({ outputNodeId }) => outputNodeId === nodeId)) await dropStepFiles(canvas, files)
+  const isEffect = results.some(({ outputNodeId }) => outputNodeId === nodeId)
+  if (isEffect) await dropStepFiles(canvas, results.flatMap(fileOf))
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
