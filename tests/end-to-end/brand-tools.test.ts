@@ -167,3 +167,24 @@ test('an order that fails leaves a finished brand ready, and says why until one 
   await until(async () => (await picture?.getAttribute('src')) !== before)
   await again.waitFor({ state: 'detached' })
 })
+
+test('a picture of the board that failed is ordered again on its own, once', async () => {
+  const IMAGES = 'POST /api/v1/images'
+  const ordered = () =>
+    services.openRouter.requestsTo(IMAGES).map(({ json }) => {
+      const { model, prompt } = json as { model: string; prompt: string }
+      return [model, prompt.split('BRAND STYLE LAYER')[0]].join(': ')
+    })
+  services.openRouter.setBadDay('down', IMAGES)
+  await page.getByRole('button', { name: 'More inspiration' }).click()
+  const tiles = page.locator('main .group').filter({ hasText: 'Image could not be generated' })
+  await tiles.nth(3).waitFor()
+  services.openRouter.setBadDay(null)
+  const failed = ordered().slice(-4)
+  const before = ordered().length
+  await tiles.first().getByRole('button', { name: 'Try again' }).dblclick()
+  await until(async () => (await tiles.count()) === 3)
+  const [again = '', ...others] = ordered().slice(before)
+  assert.ok(failed.includes(again), again)
+  assert.deepEqual(others, [])
+})

@@ -247,6 +247,38 @@ test('the words for a new picture wait in their place until it is there, whereve
   await page.keyboard.press('Escape')
 })
 
+test('a failed picture cannot be ordered while the board is drawn again, and comes with it', async () => {
+  const place = sheet('contents')
+  services.openRouter.setBadDay('down', IMAGES_ROUTE)
+  await place.hover()
+  await place.getByRole('button', { name: 'Generate a new image' }).click()
+  await page
+    .getByRole('dialog', { name: 'Generate a new image' })
+    .getByRole('textbox')
+    .fill('A cup in the rain')
+  await page.getByRole('button', { name: 'Submit' }).click()
+  const again = place.getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  services.openRouter.setBadDay(null)
+  const before = await place.locator('.bb-photo').getAttribute('src')
+
+  // Its style is written first.
+  const finish = services.openRouter.hold(CHAT_ROUTE)
+  await page.evaluate(async (brandId) => {
+    await window.appBridge.updateBrand(brandId, { targetAudience: 'Neighbours' })
+    await window.appBridge.regenerateBrandImages(brandId)
+    location.hash = '#/library'
+  }, id)
+  await drawer.waitFor({ state: 'detached' })
+  await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  await again.waitFor()
+  assert.ok(await again.isDisabled())
+  finish()
+  await again.waitFor({ state: 'detached' })
+  await until(async () => (await place.locator('.bb-photo').getAttribute('src')) !== before)
+})
+
 /** Texts that reach beyond their page or the block that was to hold them. */
 function textsOutside(): string[] {
   return [...document.querySelectorAll<HTMLElement>('[role=dialog] .bb-sheet')].flatMap((leaf) => {

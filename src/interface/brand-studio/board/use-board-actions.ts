@@ -100,10 +100,12 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
     }
   }
 
+  /** What is under way may change the whole board. */
+  const isHeld = computed(() => isRefining.value || isRedoing.value || flags.value.mainBuildRunning)
+
   /** Answers whether it was accepted. */
   async function redrawImage(imageId: string, modelId: string): Promise<boolean> {
-    const isBusy = isRefining.value || isRedoing.value || flags.value.mainBuildRunning
-    if (isBusy || redrawing.has(imageId)) return false
+    if (isHeld.value || redrawing.has(imageId)) return false
     redrawing.add(imageId)
     const ordered = await run(() => api.regenerateImage(brandId, imageId, modelId))
     if (ordered) workspace.startPolling()
@@ -151,6 +153,7 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
     isRefining,
     isRedoing,
     isOrderingMore,
+    isHeld,
     isCreating: computed(() => customOrders.value > 0),
     createOpen,
     cooldownHolds,
