@@ -16,6 +16,7 @@ const BUSY = 'This post is being worked on. Wait for it to finish.'
 /** The main process, as far as it knows posts. It names layouts, and writes down their keys in an order of its own. */
 function postStore(post: SocialCreation) {
   let stored = post
+  let refusal: string | null = null
   const listeners = new Set<(id: string) => void>()
   const saved: [format: string, background: string][] = []
   function write(changes: Partial<SocialCreation>): SocialPostAnswer {
@@ -26,6 +27,7 @@ function postStore(post: SocialCreation) {
   const store: LayoutStore = {
     getCreation: async () => ({ ok: true, creation: stored }),
     saveLayout: async (_id, format, layout) => {
+      if (refusal) return { ok: false, error: refusal }
       if (stored.run) return { ok: false, error: BUSY }
       saved.push([format, layout.background])
       const entries = Object.entries({ ...layout, id: stored.id }).toReversed()
@@ -37,7 +39,7 @@ function postStore(post: SocialCreation) {
       return () => listeners.delete(listener)
     },
   }
-  return { store, write, saved }
+  return { store, write, saved, refuse: (error: string) => (refusal = error) }
 }
 
 function newPost(): SocialCreation {
@@ -46,7 +48,7 @@ function newPost(): SocialCreation {
 }
 
 function openEditor(first = newPost()) {
-  const { store, write, saved } = postStore(first)
+  const { store, write, saved, refuse } = postStore(first)
   const post = shallowRef(first)
   const format = shallowRef('portrait')
   const errors: unknown[] = []
@@ -64,6 +66,7 @@ function openEditor(first = newPost()) {
     copy,
     format,
     saved,
+    refuse,
     errors,
     overtaken,
     paint: (background: string) => (copy.layout.value = { ...copy.layout.value!, background }),
@@ -107,6 +110,15 @@ test('changes are stored by themselves, and can still be undone afterwards', asy
   assert.deepEqual(editor.saved.at(-1), ['portrait', 'ink'])
   editor.paint('dominant')
   assert.equal(editor.copy.canRedo.value, false)
+})
+
+test('a change that can not be stored is reported, but not that its post was deleted: the editor says so', async () => {
+  for (const error of ['Post not found.', 'The disk is full.']) {
+    editor.refuse(error)
+    editor.paint('ink')
+    await pause()
+  }
+  assert.deepEqual(editor.errors, ['The disk is full.'])
 })
 
 test('quick changes are one step, and thirty steps are kept', async () => {
