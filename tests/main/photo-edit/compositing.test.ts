@@ -178,16 +178,22 @@ test('new surroundings go on behind a cut-out, unless only marked parts are to b
     .composite([{ ...thing, left: 80 }])
     .png()
     .toBuffer()
+  const [sky, brown] = [
+    [96, 160, 224, 255],
+    [160, 64, 32, 255],
+  ]
+  const kept = { ...marked, x: 0.2, y: 0.2, w: 0.6, h: 0.6, invert: true as const }
+  const behind = await sharp(painted).extract({ left: 50, top: 0, width: 100, height: 100 }).png().toBuffer()
+  const around = await compositePhotoEdit(photo, behind, [kept], null, { ratio: null, ground: 255 })
+  const inside = await read(around.buffer)
+  assert.deepEqual([inside(5, 5), inside(25, 50), inside(50, 50)], [sky, sky, brown])
+
   const colors = async (fill: boolean) => {
     const frame = { x: 0.25, y: 0, w: 0.5, h: 1, fill }
     const canvas = await expandPhotoEditBase({ buffer: photo, width: 100, height: 100 }, frame)
     const at = await read((await compositePhotoEdit(canvas.buffer, painted, [], frame)).buffer)
     return [at(10, 50), at(100, 10), at(100, 50)]
   }
-  const [sky, brown] = [
-    [96, 160, 224, 255],
-    [160, 64, 32, 255],
-  ]
   assert.deepEqual(await colors(true), [sky, sky, brown])
   assert.deepEqual(await colors(false), [[0, 0, 0, 0], [0, 0, 0, 0], brown])
 })

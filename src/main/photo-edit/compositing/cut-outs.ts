@@ -6,11 +6,18 @@ const UNCHANGED = 20
 const SURROUNDED = 0.75
 const UNSURE = 12
 
+export interface Area {
+  mask: Mask
+  /** All but what is to be kept. */
+  isAround: boolean
+}
+
 /**
  * Models see a cut-out on a plain ground and paint the ground again. What they left as it was stays as empty as
  * before, what they took away becomes empty, and what is new on it gets soft edges without the colour of the ground.
  * A new background stays whole, whatever in it has the colour of the ground. Changes `picture`, which has the pixels of
- * `photo`'s size; `blur` is how wide its edges are. `areas` are those that were marked.
+ * `photo`'s size; `blur` is how wide its edges are. `areas` are those that were marked. Answers whether a new background
+ * also belongs behind what is to be kept.
  */
 export function removeGround(
   photo: Uint8Array,
@@ -18,11 +25,12 @@ export function removeGround(
   width: number,
   ground: number,
   blur: number,
-  areas: Iterable<Mask>,
-): void {
+  areas: Iterable<Area>,
+): boolean {
   const alphas = new Uint8Array(photo.length / 4).map((_, pixel) => settleAlpha(photo[pixel * 4 + 3] ?? 0))
   const changes = measureChanges(photo, picture, ground)
   const isBackground = findBackgrounds(alphas, changes, width, areas)
+  if (!isBackground) return true
   const isErased = findErased(picture, alphas, changes, width, ground, blur)
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
     if (isErased[pixel]) alphas[pixel] = changes[pixel] = 0
@@ -62,6 +70,7 @@ export function removeGround(
       takeOffGround(picture, at, ground, change / strongest)
     }
   }
+  return false
 }
 
 /** What cuts things out is seldom quite sure: its things are hardly ever all opaque, nor is the rest all empty. */
@@ -85,32 +94,36 @@ function measureChanges(photo: Uint8Array, picture: Uint8Array, ground: number):
   return changes
 }
 
-/** A thing that was added leaves the ground at the edge of the marked area as it was, a background covers it. */
+/**
+ * A thing that was added leaves the ground at the edge of the marked area as it was, a background covers it. Null when
+ * all of the picture is one.
+ */
 function findBackgrounds(
   alphas: Uint8Array,
   changes: Uint8Array,
   width: number,
-  areas: Iterable<Mask>,
-): Uint8Array {
+  areas: Iterable<Area>,
+): Uint8Array | null {
   const isBackground = new Uint8Array(alphas.length)
-  for (const area of areas) {
+  for (const { mask, isAround } of areas) {
     let [edge, changed] = [0, 0]
     for (let pixel = 0; pixel < alphas.length; pixel += 1) {
-      if (area[pixel] !== 1 || alphas[pixel] !== 0) continue
+      if (mask[pixel] !== 1 || alphas[pixel] !== 0) continue
       const column = pixel % width
       const isInside =
         column > 0 &&
         column < width - 1 &&
-        area[pixel - 1] === 1 &&
-        area[pixel + 1] === 1 &&
-        area[pixel - width] === 1 &&
-        area[pixel + width] === 1
+        mask[pixel - 1] === 1 &&
+        mask[pixel + 1] === 1 &&
+        mask[pixel - width] === 1 &&
+        mask[pixel + width] === 1
       if (isInside) continue
       edge += 1
       if (changes[pixel]) changed += 1
     }
     if (changed === 0 || changed < edge * SURROUNDED) continue
-    for (let pixel = 0; pixel < alphas.length; pixel += 1) if (area[pixel]) isBackground[pixel] = 1
+    if (isAround) return null
+    for (let pixel = 0; pixel < alphas.length; pixel += 1) if (mask[pixel]) isBackground[pixel] = 1
   }
   return isBackground
 }

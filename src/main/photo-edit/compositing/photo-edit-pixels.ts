@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { type PhotoEditFrame, type PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
-import { removeGround } from './cut-outs.ts'
+import { type Area, removeGround } from './cut-outs.ts'
 import { detectPhotoEditDrift, openPicture } from './photo-edit-drift.ts'
 import {
   addFillMask,
@@ -64,10 +64,10 @@ export async function compositePhotoEdit(
   if (photo && frame.fill) addFillMask(mask, width, height, photo)
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
-  if (shown.ground !== null) {
-    const blur = Math.ceil((2 * width) / drawn.width)
+  const blur = Math.ceil((2 * width) / drawn.width)
+  const goesOnBehind =
+    shown.ground !== null &&
     removeGround(pixels, picture, width, shown.ground, blur, eachArea(width, height, regions))
-  }
   const watching = detectPhotoEditDrift(
     decoded(),
     shown.ground === null ? generated : sharp(picture, { raw: { width, height, channels: 4 } }),
@@ -77,6 +77,7 @@ export async function compositePhotoEdit(
   // It still looks at the photo that is about to change.
   const drift = await watching
   if (photo && frame.fill) fillBehind(pixels, picture, width, photo)
+  else if (goesOnBehind) fillBehind(pixels, picture, width, { left: 0, top: 0, right: width, bottom: height })
   const staysEmpty = blendInto(pixels, picture, mask, width, photo)
   const isOpaque = photo
     ? !staysEmpty && !hasTransparency(pixels, width, photo)
@@ -86,10 +87,12 @@ export async function compositePhotoEdit(
 }
 
 /** One after the other: each is as large as the photo. What lies around all that is kept is one area. */
-function* eachArea(width: number, height: number, regions: readonly MarkedArea[]): Generator<Mask> {
-  for (const region of regions) if (!region.invert) yield createRegionMask(width, height, [region])
+function* eachArea(width: number, height: number, regions: readonly MarkedArea[]): Generator<Area> {
+  for (const region of regions) {
+    if (!region.invert) yield { mask: createRegionMask(width, height, [region]), isAround: false }
+  }
   const kept = regions.filter(({ invert }) => invert)
-  if (kept.length > 0) yield createRegionMask(width, height, kept)
+  if (kept.length > 0) yield { mask: createRegionMask(width, height, kept), isAround: true }
 }
 
 /** The filters halve most photographs, and then hardly any is too large for a PNG. More effort only takes longer. */
@@ -144,10 +147,10 @@ function blendPixel(base: Uint8Array, generated: Uint8Array, at: number, share: 
   base[at + 3] = alpha + 0.5
 }
 
-/** New surroundings go on behind a cut-out: it would stand in a hole of the photo's shape. Changes `base`. */
-function fillBehind(base: Uint8Array, generated: Uint8Array, width: number, photo: PixelBox): void {
-  for (let y = photo.top; y < photo.bottom; y += 1) {
-    for (let at = (y * width + photo.left) * 4; at < (y * width + photo.right) * 4; at += 4) {
+/** New surroundings go on behind a cut-out: it would stand in a hole. Changes `base`. */
+function fillBehind(base: Uint8Array, generated: Uint8Array, width: number, box: PixelBox): void {
+  for (let y = box.top; y < box.bottom; y += 1) {
+    for (let at = (y * width + box.left) * 4; at < (y * width + box.right) * 4; at += 4) {
       const alpha = (base[at + 3] ?? 0) / 255
       if (alpha === 1) continue
       for (let channel = at; channel < at + 4; channel += 1) {
