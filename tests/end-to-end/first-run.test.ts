@@ -62,6 +62,12 @@ test('a new user gets from the first screen to a working key and the balance, on
   await page.getByRole('link', { name: 'Biblioteka' }).click()
   await page.getByRole('heading', { name: 'Biblioteka' }).waitFor()
   assert.ok((await fromBottom()) < 100)
+  // On a small window it lies over the end of a long screen, whose buttons stay in reach all the same.
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.evaluate(() => (location.hash = '#/brands/new'))
+  await press('2. Brief')
+  await page.getByRole('button', { name: 'Dalej', exact: true }).click({ timeout: 5000 })
+  await page.getByText('Najpierw uzupełnij brief').first().waitFor()
   await press('Nie tym razem')
   await first.close()
 
