@@ -18,17 +18,19 @@ const { nodes, edges } = sanitizeCanvas({
       ...at(800, 60),
       data: { status: 'completed', imageId: 'job', fileName: 'o.png', promptNodeId: 'p' },
     },
+    { id: 'failed', type: 'output', ...at(800, 400), data: { status: 'failed', promptNodeId: 'p' } },
   ],
   edges: [
     edge('s', 'settings-out', 'p', 'settings-in'),
     edge('p', 'prompt-out', 'o', 'output-in'),
     edge('o', 'image-out', 's2', 'image-in'),
+    edge('failed', 'image-out', 'p', 'image-in'),
   ],
 })
 const copied = (ids: string[]) => JSON.stringify(copyNodes(canvasGraph(nodes, edges), ids))
 
 test('copied nodes are pasted as new ones with their lines, and results as plain pictures', () => {
-  const clipboard = parseNodeClipboard(copied(['s', 'p', 'o']))
+  const clipboard = parseNodeClipboard(copied(['s', 'p', 'o', 'failed']))
   assert(clipboard)
   const pasted = placeCopied(canvasGraph([], []), clipboard, { x: 10, y: 20 })
   assert.deepEqual(

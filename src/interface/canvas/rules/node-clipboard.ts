@@ -29,11 +29,17 @@ interface CopiedNode extends Position {
 /** What ties a result to the run that made it. */
 const RUN_KEYS = new Set(['imageId', 'status', 'error', 'promptNodeId', 'role'])
 
-/** The nodes and the lines between them; a result becomes an ordinary picture. */
+/**
+ * The nodes and the lines between them. A result becomes an ordinary picture; of one that is on its way or has failed
+ * there is nothing to copy.
+ */
 export function copyNodes(graph: CanvasGraph, ids: readonly string[]): NodeClipboard | null {
-  const copied = new Set(ids)
-  const nodes = graph.nodes.filter(({ id }) => copied.has(id))
+  const chosen = new Set(ids)
+  const nodes = graph.nodes.filter(
+    (node) => chosen.has(node.id) && !(node.type === 'output' && !node.data.fileName),
+  )
   if (nodes.length === 0) return null
+  const copied = new Set(nodes.map(({ id }) => id))
   return {
     v: 1,
     nodes: nodes.map(({ id, type, position: { x, y }, data }) => {
