@@ -5,6 +5,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { createSocialFolder } from '#main/social/social-folders.ts'
 import { postLayout, socialPost } from '../support/social.ts'
+import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -35,10 +36,11 @@ for (const [name, pool] of [
   )
 }
 createSocialFolder('Spring', brandId)
-for (const name of ['First loaf', 'Older loaf']) {
-  insertSocialCreation(socialPost({ brandId, name, layouts: { portrait: postLayout() } }))
-}
-const { page } = await open()
+const formats = ['portrait', 'square', 'vertical', 'landscape', 'widescreen', 'pin']
+const layouts = Object.fromEntries(formats.map((format) => [format, postLayout({ format })]))
+insertSocialCreation(socialPost({ brandId, name: 'First loaf', formats, layouts }))
+insertSocialCreation(socialPost({ brandId, name: 'Older loaf', layouts: { portrait: postLayout() } }))
+const { page, dialogs } = await open()
 const row = (name: string) => page.getByRole('row').filter({ hasText: name })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -53,6 +55,17 @@ test('a post whose picture or logo was deleted is not exported without it', asyn
     await page.getByRole('menuitem', { name: 'Export' }).click()
     await page.getByText(reason!).first().waitFor()
   }
+  await button('All brands').click()
+})
+
+test('posts that are exported in quick succession are all saved', async () => {
+  await button('Salt & Rye').click()
+  const before = dialogs().length
+  for (const name of ['First loaf', 'Older loaf']) {
+    await button(`More actions: ${name}`).click()
+    await page.getByRole('menuitem', { name: 'Export' }).click()
+  }
+  await until(() => dialogs().length === before + 2)
   await button('All brands').click()
 })
 

@@ -21,27 +21,40 @@ export function socialExport() {
   const { exportOptions } = useExportOptions()
   const media = useMediaFiles()
   const { notifyError } = useNotify()
-  const exportingId = ref<string | null>(null)
+  /** The first is being exported, the others wait for it. */
+  const exportingIds = ref<readonly string[]>([])
+  let last = Promise.resolve()
 
-  async function exportCreation(post: SocialCreation, brand: Brand | null | undefined): Promise<void> {
-    const formats = socialCreationFormats(post)
-    if (exportingId.value || formats.length === 0) return
-    exportingId.value = post.id
-    try {
-      const files: ExportedFile[] = []
-      for (const format of formats) files.push(await renderFormat(post, post.layouts[format]!, brand))
-      const options = { ...exportOptions.value, telemetryKind: 'social' as const }
-      const [first] = files
-      if (files.length === 1 && first) await media.exportImageBufferWithToast(first.data, first.name, options)
-      else await media.exportImagesZipWithToast(files, slugify(post.name, 'post'), options)
-    } catch (cause) {
-      notifyError(cause)
-    } finally {
-      exportingId.value = null
-    }
+  function exportCreation(post: SocialCreation, brand: Brand | null | undefined): Promise<void> {
+    const isWaiting = exportingIds.value.includes(post.id)
+    if (isWaiting || socialCreationFormats(post).length === 0) return last
+    exportingIds.value = [...exportingIds.value, post.id]
+    last = exportAfter(last, post, brand)
+    return last
   }
 
-  return { exportCreation, exportingId }
+  async function exportAfter(
+    earlier: Promise<void>,
+    post: SocialCreation,
+    brand: Brand | null | undefined,
+  ): Promise<void> {
+    await earlier
+    await saveFormats(post, brand).catch(notifyError)
+    exportingIds.value = exportingIds.value.filter((id) => id !== post.id)
+  }
+
+  async function saveFormats(post: SocialCreation, brand: Brand | null | undefined): Promise<void> {
+    const files: ExportedFile[] = []
+    for (const format of socialCreationFormats(post)) {
+      files.push(await renderFormat(post, post.layouts[format]!, brand))
+    }
+    const options = { ...exportOptions.value, telemetryKind: 'social' as const }
+    const [first] = files
+    if (files.length === 1 && first) await media.exportImageBufferWithToast(first.data, first.name, options)
+    else await media.exportImagesZipWithToast(files, slugify(post.name, 'post'), options)
+  }
+
+  return { exportCreation, exportingIds }
 }
 
 async function renderFormat(

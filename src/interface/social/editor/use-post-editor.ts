@@ -51,7 +51,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   const store = useSocialStore()
   const { notifyError } = useNotify()
   const { enabledFormats } = useSocialFormats()
-  const { exportCreation, exportingId } = socialExport()
+  const { exportCreation, exportingIds } = socialExport()
 
   const postId = ref<string | null>(null)
   /** The id of the format that is shown. */
@@ -95,7 +95,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     return primary.value ? 'done' : 'form'
   })
   const locked = computed(
-    () => state.value !== 'done' || isReviewed.value || work.preparing.value || exportingId.value !== null,
+    () => state.value !== 'done' || isReviewed.value || work.preparing.value || exportingIds.value.length > 0,
   )
   const waitsForPictures = computed(() => primary.value !== undefined && isWaitingForPictures(primary.value))
   /** They would be missing in what is exported. */
@@ -412,7 +412,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     redrawPictures,
     dismissRun,
     exportPost,
-    exporting: computed(() => exportingId.value !== null),
+    exporting: computed(() => exportingIds.value.length > 0),
     laidOut: computed(() => (post.value ? socialCreationFormats(post.value) : [])),
   }
 }
