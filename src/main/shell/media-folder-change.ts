@@ -28,7 +28,10 @@ export function mediaFolderInfo(): MediaFolderInfo {
   return { currentPath, defaultPath, isCustom: resolve(currentPath) !== resolve(defaultPath) }
 }
 
-/** From then on new files go to the chosen folder. Nothing is moved, so it must be empty. */
+/**
+ * From then on new files go to the chosen folder. Nothing is moved, so it must be empty, unless the studio's own files
+ * lie there from before.
+ */
 export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Promise<ChangedMediaFolder> {
   if (changing) return { ok: false, error: failureSentence('errors.folder.choosing') }
   changing = true
@@ -48,11 +51,12 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
   if (!(await isOrdinaryFolder(chosen))) throw failure('settings.general.outputFolder.notOrdinary')
   const current = await realpath(getMediaDirectory()).catch(() => resolve(getMediaDirectory()))
   if (chosen === current) throw failure('settings.general.outputFolder.isCurrent')
-  if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
+  const isFree = async () => (await isEarlierFolder(chosen)) || (await isEmptyFolder(chosen))
+  if (!(await isFree())) return FOLDER_NOT_EMPTY
   const writable = await isFolderWritable(chosen)
   if (!writable.ok) return writable
   // Something may have appeared while the folder was tried.
-  if (!(await isEmptyFolder(chosen))) return FOLDER_NOT_EMPTY
+  if (!(await isFree())) return FOLDER_NOT_EMPTY
 
   await copyMasters(current, chosen)
   await rememberMediaDrive(chosen)
@@ -94,6 +98,11 @@ const FOLDER_NOT_EMPTY: IpcFailure = {
 /** On macOS folders with these endings are programs: opening one would run it. */
 export async function isOrdinaryFolder(path: string): Promise<boolean> {
   return !/\.(app|bundle|workflow|scptd|action)$/i.test(basename(path)) && (await stat(path)).isDirectory()
+}
+
+/** Whoever has changed the folder by mistake goes back to it. */
+async function isEarlierFolder(path: string): Promise<boolean> {
+  return path === previousDirectory || path === (await realpath(getDefaultMediaDirectory()).catch(() => null))
 }
 
 async function isEmptyFolder(path: string): Promise<boolean> {

@@ -72,6 +72,10 @@ test('files stay where they are, and the folder of before can still be opened', 
   await openLibraryFolder()
   await openLibraryFolder(true)
   assert.deepEqual(opened, [target, before])
+  // Changed by mistake.
+  assert.ok((await choose(before)).ok)
+  assert.deepEqual([getMediaDirectory(), readdirSync(before)], [before, ['a.png']])
+  assert.ok((await choose(target)).ok)
 
   rmSync(before, { recursive: true })
   assert.deepEqual(await openLibraryFolder(true), {
