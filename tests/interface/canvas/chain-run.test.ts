@@ -11,6 +11,7 @@ const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canva
 const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
 const { readRecipesAnew } = await import('#interface/canvas/recipes/recipe-lists.ts')
 const { computeChainMetrics, computeChainMultiplier } = await import('#interface/canvas/runner/chain-plan.ts')
+const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
 const { launchNode } = await import('#interface/canvas/runner/launch.ts')
 
@@ -121,6 +122,25 @@ test('nothing is made of a picture that was deleted from the canvas', async () =
   assert.deepEqual(
     ofModel('fine').map(({ fileNames }) => fileNames),
     [['job-2.png']],
+  )
+})
+
+test('a picture that was dropped onto another one while its chain runs still goes on to the next step', async () => {
+  const canvas = canvasOf({ ...prompt(2), ink, set: ['image', { fileNames: ['own.png'] }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'ink'),
+  ])
+  studio.holds = ({ id }) => id === 'job-2'
+  const run = runChain(canvas, 'prompt')
+  const arrived = () => canvas.nodes.find((node) => node.type === 'output' && node.data.fileName)
+  await until(() => arrived() !== undefined)
+  mergePictures(canvas, arrived()?.id ?? '', 'set')
+  assert.equal(arrived(), undefined)
+  finish(studio.jobs[1])
+  await run
+  assert.deepEqual(
+    ofModel('fine').map(({ fileNames }) => fileNames),
+    [['job-1.png'], ['job-2.png']],
   )
 })
 

@@ -1,3 +1,4 @@
+import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
@@ -51,9 +52,12 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const node = canvas.node(nodeId)
   if (!node) return
   const results = await resultsOf(canvas, node, arrival)
-  const fileOf = ({ status, fileName }: RunResult) => (status === 'completed' && fileName) || []
+  const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
+  // An effect has no place of its own for its picture, which was only made for the steps behind it.
+  const isEffect = results.some(({ outputNodeId }) => outputNodeId === nodeId)
+  const shown = new Set(canvas.nodes.flatMap((one) => shownFileNames(one)))
   // Whoever deletes a picture from the canvas doesn't want to pay for what would be made of it.
-  const wanted = results.filter(({ outputNodeId }) => canvas.node(outputNodeId)).flatMap(fileOf)
+  const wanted = isEffect ? files : files.filter((name) => shown.has(name))
   const { suggested } = arrival
   const path = new Set([...arrival.path, nodeId])
   await Promise.all(
@@ -61,9 +65,7 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
       chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path, suggested })),
     ),
   )
-  // An effect has no place of its own for its picture, which was only made for the steps behind it.
-  const isEffect = results.some(({ outputNodeId }) => outputNodeId === nodeId)
-  if (isEffect) await dropStepFiles(canvas, results.flatMap(fileOf))
+  if (isEffect) await dropStepFiles(canvas, files)
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
