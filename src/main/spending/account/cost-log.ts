@@ -113,8 +113,8 @@ export function applyOpenRouterUsage(
 }
 
 /**
- * The row's present status doesn't matter: a result that arrives after the interface gave up waiting still
- * completes it.
+ * A result that arrives after the interface gave up waiting still completes its row, also one that the user has removed.
+ * A failure doesn't bring that one back.
  */
 export function finalizeOpenRouterLogRow(rowId: string, outcome: LogRowOutcome): void {
   if (outcome.ok) return completeRow(rowId)
@@ -122,7 +122,8 @@ export function finalizeOpenRouterLogRow(rowId: string, outcome: LogRowOutcome):
   const now = Date.now()
   const status = outcome.unsettled ? 'unsettled' : 'failed'
   const { changes } = statement(
-    `UPDATE generated_images SET status = ?, error = ?, error_category = ?, updated_at = ?, settled_at = ?
+    `UPDATE generated_images
+       SET status = iif(status = 'dismissed', status, ?), error = ?, error_category = ?, updated_at = ?, settled_at = ?
        WHERE id = ?`,
   ).run(status, outcome.error, outcome.category, now, outcome.unsettled ? null : now, rowId)
   if (changes > 0 && status === 'failed') broadcastGenerationSettled(rowId, status)

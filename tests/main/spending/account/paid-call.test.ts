@@ -320,6 +320,14 @@ test('a call that nobody waited for shows its cost, but stays where the user has
   )
 })
 
+test('what was given up and removed does not return when its call fails', () => {
+  const id = insertOpenRouterLogRow(CALL)
+  markGenerationClientTimeout(id)
+  assert.ok(deleteGeneratedImage(id).ok)
+  settlePaidCall(id, { ok: false, error: 'It went wrong.' })
+  assert.equal(getGeneratedImage(id)?.status, 'dismissed')
+})
+
 test('a result is kept even when its cost cannot be written down at once', async () => {
   const database = getDatabase()
   const result = await runPaidCall(CALL, async (apiKey) => {
