@@ -1,10 +1,12 @@
 import {
+  type Brand,
   BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
   isBrandBusy,
   isBuildReview,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
+import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { forgetOldBoard } from './before-build.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
@@ -18,18 +20,29 @@ import { newLogo, readPastLogos, withPastLogo } from './logo-history.ts'
 
 /** Gives a paid picture to its place on the board, if that still waits for it. */
 export function deliverBoardPicture(brandId: string, imageId: string, fileName: string): void {
-  const image = getBrand(brandId)?.moodImages?.find(({ id }) => id === imageId)
-  if (!image) return
+  const brand = getBrand(brandId)
+  const image = brand?.moodImages?.find(({ id }) => id === imageId)
+  if (!brand || !image) return
   const { earlier: _, ...awaited } = image.failedRedo ?? image
   if (awaited.fileName) return
   updateBrandMoodImage(brandId, { ...awaited, status: 'completed', fileName, error: null })
   forgetOldBoard(brandId)
-  if (image.error === BRAND_WORK_LOST_ERROR) settleFoundBoard(brandId)
+  const others = otherRedos(brand, imageId)
+  if (image.error === BRAND_WORK_LOST_ERROR || others) settleFoundBoard(brandId, others)
   tellOfBoardPicture(brandId)
 }
 
-/** The last exit had cut the board short, and its pictures turn up one by one. */
-function settleFoundBoard(brandId: string): void {
+/** What a retry still has to redo once the given picture is there. Null when it wouldn't redo that one anyway. */
+function otherRedos({ failedOrder }: Brand, imageId: string): FailedRedos | null {
+  if (failedOrder?.kind !== 'redo') return null
+  const images = failedOrder.images.filter(({ id }) => id !== imageId)
+  return images.length < failedOrder.images.length ? { kind: 'redo', images } : null
+}
+
+type FailedRedos = Extract<FailedOrder, { kind: 'redo' }>
+
+/** The last exit had cut the board short, or the disk was full, and its pictures turn up one by one. */
+function settleFoundBoard(brandId: string, order: FailedRedos | null): void {
   const brand = getBrand(brandId)
   if (!brand || isBrandBusy(brand)) return
   const { buildState, moodImages } = brand
@@ -38,7 +51,7 @@ function settleFoundBoard(brandId: string): void {
     setBrandBuildState(brandId, { ...buildState, stage: 'complete', error: null, updatedAt: Date.now() })
   }
   setBrandStatus(brandId, brand.status)
-  settleBrand(brandId, { error: redoFailure(moodImages ?? []) })
+  settleBrand(brandId, { error: redoFailure(moodImages ?? []), order: order?.images.length ? order : null })
 }
 
 type DrawnLogo = Pick<LogoCandidate, 'fileName' | 'svgFileName' | 'logoIdea' | 'logoSummary'>

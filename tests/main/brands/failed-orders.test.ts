@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
+import { deliverBoardPicture } from '#main/brands/awaited-pictures.ts'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
@@ -180,6 +181,24 @@ test('a picture that failed can be redone by one click although other work besid
     assert.ok(generationError)
     assert.deepEqual(failedOrder?.kind === 'redo' && failedOrder.images.map((image) => image.id), again)
   }
+})
+
+test('a redone picture that comes late after all is not offered for sale again', async () => {
+  const { id } = finishedBrand()
+  updateBrand(id, { moodImages: [moodImage('one'), moodImage('two')] })
+  openRouter.setBadDay('down', IMAGES_ROUTE)
+  regenerateBrandImages(id)
+  await until(() => current(id).failedOrder !== null)
+  await ended(id)
+  openRouter.setBadDay(null, IMAGES_ROUTE)
+  // The disk was full, and the next start finds them.
+  deliverBoardPicture(id, 'one', 'late-1.jpg')
+  const { generationError, failedOrder } = current(id)
+  assert.ok(generationError)
+  assert.deepEqual(failedOrder?.kind === 'redo' && failedOrder.images.map((image) => image.id), ['two'])
+  deliverBoardPicture(id, 'two', 'late-2.jpg')
+  assert.equal(current(id).generationError, null)
+  assert.equal(canRetryBrandGeneration(current(id)), false)
 })
 
 test('orders that fail at the same moment still leave their reason', async () => {
