@@ -9,6 +9,17 @@ export { failureText, keptFailureText } from './failure-text.ts'
 /** Long enough to read it, and to decide. */
 const RETRY_NOTICE_MS = 20_000
 
+/**
+ * By the id of a notice, how often it was dismissed. The next one gets another id: what is dismissed takes a moment to
+ * go, and then all of its id with it.
+ */
+const dismissals = new Map<string | number, number>()
+
+function idNow(id: string | number): string | number {
+  const count = dismissals.get(id)
+  return count ? `${id}/${count}` : id
+}
+
 /** A notice with an `id` replaces the one on screen that has the same; `actions` are its buttons. */
 export type NoticeOptions = Partial<Parameters<ReturnType<typeof useToast>['add']>[0]>
 
@@ -28,6 +39,7 @@ export function useNotify() {
       icon: 'i-ph-warning-circle',
       color: 'error',
       ...options,
+      ...(options?.id !== undefined && { id: idNow(options.id) }),
       // The way out of a failure is no danger itself.
       actions: options?.actions?.map((action) => ({ color: 'neutral', variant: 'outline', ...action })),
     })
@@ -52,5 +64,11 @@ export function useNotify() {
     toast.add({ title, description, icon: 'i-ph-check-circle', color: 'success', ...options })
   }
 
-  return { notifyError, notifyRetry, notifySuccess, dismiss: toast.remove }
+  /** Takes away what `notifyError` or `notifyRetry` has shown under the id. */
+  function dismiss(id: string): void {
+    toast.remove(idNow(id))
+    dismissals.set(id, (dismissals.get(id) ?? 0) + 1)
+  }
+
+  return { notifyError, notifyRetry, notifySuccess, dismiss }
 }
