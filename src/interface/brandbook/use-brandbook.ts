@@ -95,9 +95,9 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
       state.value = answer.state
       aiPages.value = answer.pages
       costs.value = { boost: answer.boostCostCents, pageEdit: answer.pageEditCostCents }
+      if (open() && !isGone) openBooks.set(id, thisBook)
       deleted.value = await findDeletedPictures(pictures())
       if (id !== brand().id) return
-      if (open() && !isGone) openBooks.set(id, thisBook)
       isBoosting.value = !answer.copy && answer.boosting
       if (isBoosting.value) view.value = 'boosting'
       else view.value = answer.copy || answer.state.basicSeen ? 'book' : 'choose'
@@ -277,7 +277,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
     if (opened) return opened
     // Its brand was left meanwhile, and may have been opened again: what was chosen there stays.
     if (isGone) await load()
-    return thisBook
+    return openBooks.get(brandId) ?? thisBook
   }
 
   /** Unless the page itself says so, and the user sees it. */
