@@ -31,8 +31,8 @@ interface BrandbookSource {
   open: () => boolean
   /** Has one picture made for the brand's board. */
   generate: (order: PromptSubmit) => Promise<string[]>
-  /** Has a failed picture of the board drawn again. Answers whether that was accepted. */
-  redrawImage: (image: MoodImage) => Promise<boolean>
+  /** Has a failed picture of the board drawn again. */
+  redrawImage: (image: MoodImage) => Promise<void>
 }
 
 interface OpenBook {

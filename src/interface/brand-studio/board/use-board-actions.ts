@@ -103,14 +103,11 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
   /** What is under way may change the whole board. */
   const isHeld = computed(() => isRefining.value || isRedoing.value || flags.value.mainBuildRunning)
 
-  /** Answers whether it was accepted. */
-  async function redrawImage(imageId: string, modelId: string): Promise<boolean> {
-    if (isHeld.value || redrawing.has(imageId)) return false
+  async function redrawImage(imageId: string, modelId: string): Promise<void> {
+    if (isHeld.value || redrawing.has(imageId)) return
     redrawing.add(imageId)
-    const ordered = await run(() => api.regenerateImage(brandId, imageId, modelId))
-    if (ordered) workspace.startPolling()
+    if (await run(() => api.regenerateImage(brandId, imageId, modelId))) workspace.startPolling()
     else redrawing.delete(imageId)
-    return ordered !== null
   }
 
   /** Shown from the click on; the list is written after the tile has been painted anew. */
