@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { nextTick } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { CustomRecipe } from '#shared/recipes/custom-recipes.ts'
 import { finish, type Job, MODELS, publishedRecipe, resetStudio, studio } from '../../support/canvas-jobs.ts'
 import { type CanvasParts, storedCanvas } from '../../support/stored-canvas.ts'
 import { until } from '../../support/until.ts'
@@ -9,7 +10,8 @@ import { until } from '../../support/until.ts'
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
 const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
 const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
-const { readRecipesAnew } = await import('#interface/canvas/recipes/recipe-lists.ts')
+const { findRecipe, forgetRecipe, heardRecipe, readRecipesAnew } =
+  await import('#interface/canvas/recipes/recipe-lists.ts')
 const { computeChainMetrics, computeChainMultiplier } = await import('#interface/canvas/runner/chain-plan.ts')
 const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
@@ -190,6 +192,15 @@ test('a withdrawn recipe ends the chain, costs nothing, and works again when it 
   assert.deepEqual([studio.jobs.length, functionData(canvas, 'ink')], [1, stored])
   await publish('ink')
   assert.deepEqual(computeChainMetrics(canvas, 'prompt'), { runs: 2, cents: 14 })
+})
+
+test("a recipe of one's own that changes leaves all others as they are, or every card would be drawn anew", () => {
+  const others = () => ['ink', 'bundled-upscale'].map(findRecipe)
+  const before = others()
+  heardRecipe({ id: 'own', name: 'Own', isEnabled: true, updatedAt: 1 } as CustomRecipe)
+  assert.equal(findRecipe('own')?.title, 'Own')
+  assert.ok(others().every((recipe, index) => recipe !== undefined && recipe === before[index]))
+  forgetRecipe('own')
 })
 
 test('a picture between two steps lasts as long as a node needs it', async () => {

@@ -16,10 +16,15 @@ const adminRecipes = shallowRef<AdminRecipe[]>([])
 const arePublishedHere = ref(false)
 const arePublishedAwaited = ref(false)
 
+// Each by itself: people's own are read again with every card that comes into view, which must not redraw all others.
+const builtIn = computed(() => builtInRecipes().filter(hasCard))
+const published = computed(() =>
+  adminRecipes.value.filter((recipe) => recipe.enabled && hasCard(recipe)).map(adminRecipeCard),
+)
 /** In the order in which people choose from them: built in, published, their own. */
 const offered = computed<CanvasRecipe[]>(() => [
-  ...builtInRecipes().filter(hasCard),
-  ...adminRecipes.value.filter((recipe) => recipe.enabled && hasCard(recipe)).map(adminRecipeCard),
+  ...builtIn.value,
+  ...published.value,
   ...customRecipes.value
     .filter(({ isEnabled, modelMissing }) => isEnabled && !modelMissing)
     .map(customRecipeCard),
