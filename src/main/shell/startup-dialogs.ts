@@ -23,11 +23,12 @@ export async function failStartup(error: unknown): Promise<void> {
 }
 
 async function offerWaysOut(reason: string): Promise<void> {
-  const { damaged, untouched, copies, retry, openFolder, leave, ...texts } = inUserLanguage({
+  const { damaged, busy, untouched, copies, retry, openFolder, leave, ...texts } = inUserLanguage({
     en: {
       title: 'Lunet could not start',
       message: 'Lunet could not start.',
       damaged: "The file with Lunet's data is damaged. Your images are untouched.",
+      busy: "Another program is using the file with Lunet's data. Close that program, then try again.",
       untouched: 'Your images and data are untouched.',
       copies: `Copies of the database from before each update are kept in ${databaseBackupDir()}.`,
       retry: 'Try again',
@@ -38,6 +39,7 @@ async function offerWaysOut(reason: string): Promise<void> {
       title: 'Nie udało się uruchomić Lunet',
       message: 'Nie udało się uruchomić Lunet.',
       damaged: 'Plik z danymi Lunet jest uszkodzony. Twoje obrazy są nienaruszone.',
+      busy: 'Inny program używa pliku z danymi Lunet. Zamknij ten program i spróbuj ponownie.',
       untouched: 'Twoje obrazy i dane są nienaruszone.',
       copies: `Kopie bazy danych sprzed każdej aktualizacji są w folderze ${databaseBackupDir()}.`,
       retry: 'Spróbuj ponownie',
@@ -45,7 +47,8 @@ async function offerWaysOut(reason: string): Promise<void> {
       leave: 'Zakończ',
     },
   })
-  const said = reason === failureSentence('errors.disk.damaged') ? damaged : `${reason}\n\n${untouched}`
+  const told = reason === failureSentence('errors.disk.busy') ? busy : reason
+  const said = reason === failureSentence('errors.disk.damaged') ? damaged : `${told}\n\n${untouched}`
   const answer = await showMessageBox({
     kind: 'error',
     ...texts,
