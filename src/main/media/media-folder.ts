@@ -34,7 +34,7 @@ export function getMediaDirectory(): string {
   return chosen?.trim() ? chosen : getDefaultMediaDirectory()
 }
 
-/** The caller has made sure that the folder is ordinary, empty and writable. */
+/** The caller has made sure that the folder is ordinary and writable, and holds no files but the studio's own. */
 export function setMediaDirectory(folder: string): void {
   setSetting(MEDIA_DIRECTORY_KEY, folder)
 }

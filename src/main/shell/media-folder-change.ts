@@ -7,6 +7,7 @@ import { openPath } from '#desktop/shell.ts'
 import { inUserLanguage } from '#desktop/user-language.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
 import { errorMessage, tryAnswer } from '#main/core/channel-errors.ts'
+import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { rememberMediaDrive } from '#main/media/media-drive.ts'
 import {
   getDefaultMediaDirectory,
@@ -17,6 +18,7 @@ import {
   SVG_MASTERS_DIRNAME,
 } from '#main/media/media-folder.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
+import { parseListOrNull } from '#shared/records.ts'
 
 let changing = false
 /** Known until the application ends, so that the user can fetch the files that stayed there. */
@@ -60,6 +62,7 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
 
   await copyMasters(current, chosen)
   await rememberMediaDrive(chosen)
+  setSetting(EARLIER_FOLDERS_KEY, JSON.stringify([...new Set([...earlierFolders(), current])]))
   setMediaDirectory(chosen)
   previousDirectory = current
   const defaultPath = getDefaultMediaDirectory()
@@ -100,9 +103,16 @@ export async function isOrdinaryFolder(path: string): Promise<boolean> {
   return !/\.(app|bundle|workflow|scptd|action)$/i.test(basename(path)) && (await stat(path)).isDirectory()
 }
 
-/** Whoever has changed the folder by mistake goes back to it. */
+/** Whoever has changed the folder by mistake goes back to it, and may notice only after a restart. */
 async function isEarlierFolder(path: string): Promise<boolean> {
-  return path === previousDirectory || path === (await realpath(getDefaultMediaDirectory()).catch(() => null))
+  const usual = await realpath(getDefaultMediaDirectory()).catch(() => null)
+  return path === usual || earlierFolders().includes(path)
+}
+
+const EARLIER_FOLDERS_KEY = 'media_earlier_directories'
+
+function earlierFolders(): unknown[] {
+  return parseListOrNull(getSetting(EARLIER_FOLDERS_KEY)) ?? []
 }
 
 async function isEmptyFolder(path: string): Promise<boolean> {

@@ -84,6 +84,14 @@ test('files stay where they are, and the folder of before can still be opened', 
   })
 })
 
+test('a folder that was the media folder once can be chosen again with its files', async () => {
+  const once = folder('once')
+  assert.ok((await choose(once)).ok)
+  writeFileSync(join(once, 'a.png'), 'a')
+  for (const path of [folder('second'), folder('third'), once]) assert.ok((await choose(path)).ok)
+  assert.deepEqual([getMediaDirectory(), readdirSync(once)], [once, ['a.png']])
+})
+
 test('the hidden masters of recoloured logos are in the new folder before anybody takes the logos there', async () => {
   const before = getMediaDirectory()
   const name = 'brand-logo-1.svg'
