@@ -210,7 +210,7 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
       }),
     (drawnAgain) => {
       for (const { place, image } of drawnAgain) {
-        takeBack(brandDraft(brand().id, place), image.prompt)
+        takeBack(brandDraft(brand().id, place), image.prompt, image.referenceFileNames)
         putFirst(place, image.id)
       }
     },
@@ -237,7 +237,8 @@ export function useBrandbook({ brand, images, patternShots, open, generate, redr
   async function orderAgain(failed: FailedBookOrder): Promise<void> {
     if (failed.kind === 'picture') await redrawImage(failed.image)
     if (failed.kind !== 'refused') return
-    takeBack(brandDraft(brand().id, failed.place), failed.order.prompt)
+    const { prompt, referenceFileNames } = failed.order
+    takeBack(brandDraft(brand().id, failed.place), prompt, referenceFileNames)
     await redraw(failed.place, failed.order)
   }
 

@@ -53,8 +53,12 @@ export function giveBack({ text, references }: PromptDraft, prompt: string, own:
 }
 
 /** Before the same order is given again, unless something new stands there. */
-export function takeBack({ text, references }: PromptDraft, prompt: string): void {
-  if (text.value !== prompt) return
+export function takeBack(
+  { text, references }: PromptDraft,
+  prompt: string,
+  ordered: readonly string[] = [],
+): void {
+  if (text.value !== prompt || references.value.some((name) => !ordered.includes(name))) return
   text.value = ''
   references.value = []
 }
