@@ -76,8 +76,11 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
  */
 async function copyMasters(from: string, to: string): Promise<void> {
   const [masters, copies] = [from, to].map((folder) => join(folder, SVG_MASTERS_DIRNAME)) as [string, string]
+  // A logo that lies there already may have other colours than here.
+  const own = new Set(await readdir(to))
+  const filter = (path: string) => path === masters || !own.has(basename(path))
   // The first recolouring makes the folder, and the old disk may be gone.
-  await cp(masters, copies, { recursive: true }).catch(() => {})
+  await cp(masters, copies, { recursive: true, filter }).catch(() => {})
 }
 
 /** Opens the current folder in the file manager, or the one before the last change. */

@@ -1,5 +1,13 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setDialogProvider } from '#desktop/dialogs.ts'
@@ -104,10 +112,16 @@ test('the hidden masters of recoloured logos are in the new folder before anybod
   await recolor('#ffffff')
   const target = folder('new')
   assert.ok((await choose(target)).ok)
-  renameSync(join(before, name), join(target, name))
+  copyFileSync(join(before, name), join(target, name))
   await recolor('#14532d')
   assert.match(readFileSync(join(target, name), 'utf8'), /fill="#14532d"/)
 
-  // Nobody would call the old folder full.
+  // The logo that stayed there is still white.
+  const master = () => readFileSync(join(before, '.svg-masters', name), 'utf8')
   assert.ok((await choose(before)).ok)
+  assert.match(master(), /#ffffff/)
+  assert.ok((await choose(target)).ok)
+  rmSync(join(before, name))
+  assert.ok((await choose(before)).ok)
+  assert.match(master(), /#14532d/)
 })
