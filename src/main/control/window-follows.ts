@@ -1,12 +1,8 @@
 import { findAppWindow } from '#desktop/windows.ts'
 import { broadcast } from '#main/core/broadcast.ts'
-import { getGeneratedImage } from '#main/generation/generation-records.ts'
 
 /** The generation appears in the window's feed, as if it had been ordered there. */
-export function broadcastGenerationStarted(generationId: string): void {
-  const record = getGeneratedImage(generationId)
-  if (record) broadcast('generation:external-started', record)
-}
+export { showOnBoard as broadcastGenerationStarted } from '#main/generation/generation-board.ts'
 
 /** Leads the window to a brand and to the part of it that the assistant works on, so that its user sees it happen. */
 export function openBrandInApp(brandId: string, focus: string | null = null): void {
