@@ -105,9 +105,12 @@ export function isRepeatable(
   record: Pick<GenerationRecord, 'status' | 'error' | 'promptBar' | 'recipeId'>,
 ): boolean {
   const hasFailed = record.status === 'failed' || record.status === 'unsettled'
-  // That one was made and paid for, and its record alone says where it is.
-  const isKept = recogniseFailure(record.error?.trim() ?? '')?.key === 'errors.picture.kept'
-  return hasFailed && isFromPromptBox(record) && !isKept
+  return hasFailed && isFromPromptBox(record) && !isKeptElsewhere(record.error)
+}
+
+/** Such a picture was made and paid for, and its record alone says where it is. */
+export function isKeptElsewhere(error: string | null): boolean {
+  return recogniseFailure(error?.trim() ?? '')?.key === 'errors.picture.kept'
 }
 
 export function isGenerationKind(value: unknown): value is GenerationKind {

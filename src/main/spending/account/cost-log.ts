@@ -4,11 +4,12 @@ import { broadcast } from '#main/core/broadcast.ts'
 import { afterCommit, statement } from '#main/core/database/database.ts'
 import { requestErrorRecovery } from '#main/core/error-recovery.ts'
 import type { ErrorCategory, OpenRouterUsage } from '#shared/account/openrouter-errors.ts'
-import type {
-  CostSource,
-  GenerationKind,
-  GenerationSource,
-  GenerationStatus,
+import {
+  type CostSource,
+  type GenerationKind,
+  type GenerationSource,
+  type GenerationStatus,
+  isKeptElsewhere,
 } from '#shared/generation/generation-records.ts'
 import { MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
@@ -114,18 +115,19 @@ export function applyOpenRouterUsage(
 
 /**
  * A result that arrives after the interface gave up waiting still completes its row, also one that the user has removed.
- * A failure doesn't bring that one back.
+ * A failure doesn't bring that one back, unless it says where the picture is.
  */
 export function finalizeOpenRouterLogRow(rowId: string, outcome: LogRowOutcome): void {
   if (outcome.ok) return completeRow(rowId)
   requestErrorRecovery()
   const now = Date.now()
   const status = outcome.unsettled ? 'unsettled' : 'failed'
+  const staysRemoved = Number(!isKeptElsewhere(outcome.error))
   const { changes } = statement(
     `UPDATE generated_images
-       SET status = iif(status = 'dismissed', status, ?), error = ?, error_category = ?, updated_at = ?, settled_at = ?
+       SET status = iif(status = 'dismissed' AND ?, status, ?), error = ?, error_category = ?, updated_at = ?, settled_at = ?
        WHERE id = ?`,
-  ).run(status, outcome.error, outcome.category, now, outcome.unsettled ? null : now, rowId)
+  ).run(staysRemoved, status, outcome.error, outcome.category, now, outcome.unsettled ? null : now, rowId)
   if (changes > 0 && status === 'failed') broadcastGenerationSettled(rowId, status)
 }
 

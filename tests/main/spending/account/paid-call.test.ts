@@ -41,6 +41,7 @@ import {
   openRouterHeaders,
   postToOpenRouter,
 } from '#main/spending/openrouter/openrouter-requests.ts'
+import { failureSentence } from '#shared/failures.ts'
 import { MANAGEMENT_KEY, STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import type { Answering } from '#stand-ins/stand-in.ts'
 import { openSpendingStudio } from '../../../support/spending.ts'
@@ -320,12 +321,19 @@ test('a call that nobody waited for shows its cost, but stays where the user has
   )
 })
 
-test('what was given up and removed does not return when its call fails', () => {
-  const id = insertOpenRouterLogRow(CALL)
-  markGenerationClientTimeout(id)
-  assert.ok(deleteGeneratedImage(id).ok)
-  settlePaidCall(id, { ok: false, error: 'It went wrong.' })
-  assert.equal(getGeneratedImage(id)?.status, 'dismissed')
+test('what was given up and removed only returns from a failed call to say where its picture is', () => {
+  const kept = failureSentence('errors.picture.kept', {
+    reason: 'The disk is full.',
+    path: '/there/gen-1.jpg',
+  })
+  const cases = { 'It went wrong.': 'dismissed', [kept]: 'failed' }
+  for (const [error, status] of Object.entries(cases)) {
+    const id = insertOpenRouterLogRow(CALL)
+    markGenerationClientTimeout(id)
+    assert.ok(deleteGeneratedImage(id).ok)
+    settlePaidCall(id, { ok: false, error })
+    assert.equal(getGeneratedImage(id)?.status, status)
+  }
 })
 
 test('a result is kept even when its cost cannot be written down at once', async () => {
