@@ -121,10 +121,9 @@ test('what was typed in the brief is there after a look at another page', async 
 
 test('a picture of a board that failed is there as soon as it is drawn again', async () => {
   await page.goto(page.url().replace(/#.*/, `#/brands/${unlucky.id}`))
-  await button('Open failure details').hover()
   const finish = services.openRouter.hold('POST /api/v1/images')
-  await button('Regenerate image').click()
-  await page.getByRole('menuitemcheckbox').first().click()
+  // The first one belongs to the whole build.
+  await button('Try again').last().click()
   await pause(1.5 * BRAND_POLL_MS)
   finish()
   await page.locator('main img[draggable=true]').waitFor()
