@@ -18,7 +18,7 @@ import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { noteBrandError, setBrandStatus, settleBrand } from '../brand-status.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays } from './board-additions.ts'
-import { requireApiKey } from './brand-balance.ts'
+import { requireBrandKey } from './brand-balance.ts'
 import {
   adminBrandImageModel,
   type BrandImageModel,
@@ -43,7 +43,7 @@ export function regenerateBrandMoodImage(
   if (!image) throw failure('errors.missing.boardImage')
   assertBoardStays(brandId)
   if (image.status === 'processing') throw failure('errors.board.imageBusy')
-  requireApiKey()
+  requireBrandKey()
   const panel = prepareMoodImageRedo(brand, image, resolveRedoModel(image, modelId))
   inTransaction(() => {
     updateBrandMoodImage(brandId, panel.image)
@@ -102,7 +102,7 @@ export function redoBoardImages(brand: Brand, wanted: readonly WantedRedo[]): Br
   if (brand.moodImages?.some(({ status }) => status === 'processing')) {
     throw failure('errors.board.waitForImages')
   }
-  requireApiKey()
+  requireBrandKey()
   return launchBrandGeneration(brand.id, {
     run: async () => {
       await redoMoodImages(brand, images)

@@ -1,6 +1,5 @@
 import { refreshAccountCredits } from '#main/spending/account/account-balance.ts'
-import { missingKeySentence } from '#main/spending/account/missing-key.ts'
-import { getActiveOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
+import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import {
   BRAND_MIN_BALANCE_CENTS,
   INSUFFICIENT_BRAND_BALANCE,
@@ -33,7 +32,7 @@ async function requireBalance(neededCents: number, refusal: string): Promise<voi
   throw new Error(refusal)
 }
 
-/** Asked before anything is changed on a brand for work that couldn't be paid. */
-export function requireApiKey(): void {
-  if (!getActiveOpenRouterKey()) throw new Error(missingKeySentence('errors.key.noneSelected'))
+/** `requireApiKey` in the words that a brand's pages and records have for it. */
+export function requireBrandKey(): void {
+  requireApiKey('errors.key.noneSelected')
 }

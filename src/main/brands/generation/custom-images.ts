@@ -13,7 +13,7 @@ import { prependBrandMoodImages, updateBrandMoodImage } from '../brand-board.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
-import { requireApiKey } from './brand-balance.ts'
+import { requireBrandKey } from './brand-balance.ts'
 import { drawnBy, enabledBrandImageModel, type PanelJob } from './brand-image-models.ts'
 import { runImagePanel } from './image-panel.ts'
 
@@ -25,7 +25,7 @@ export function generateBrandCustomImages(brandId: string, request: BrandCustomI
   if (!brand) return null
   const order = readOrder(brand, request)
   if (findRecentOrder(order.fingerprint)) return brand
-  requireApiKey()
+  requireBrandKey()
   assertBoardStays(brandId)
   return launchBoardAddition(brandId, {
     fingerprint: order.fingerprint,

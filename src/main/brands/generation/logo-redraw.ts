@@ -1,7 +1,7 @@
 import type { Brand } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { requireBrand } from '../brand-store.ts'
-import { requireApiKey } from './brand-balance.ts'
+import { requireBrandKey } from './brand-balance.ts'
 import { activeBrandLogoGenerations } from './brand-tasks.ts'
 import { craftLogoConcepts } from './logo-concepts.ts'
 import { generateBrandLogo } from './logo-drawing.ts'
@@ -9,7 +9,7 @@ import { generateBrandLogo } from './logo-drawing.ts'
 /** Has a new logo drawn in the place of the one that the brand has. */
 export async function redrawBrandLogo(id: string, request: string): Promise<Brand> {
   const brand = requireBrand(id)
-  requireApiKey()
+  requireBrandKey()
   // Nothing else may work on the brand until its new logo is there.
   activeBrandLogoGenerations.add(id)
   try {

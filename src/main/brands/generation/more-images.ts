@@ -11,7 +11,7 @@ import { keepEarlyEssence, moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { assertBoardStays, launchBoardAddition } from './board-additions.ts'
 import { writePlannedBatch } from './board-batch.ts'
-import { requireApiKey } from './brand-balance.ts'
+import { requireBrandKey } from './brand-balance.ts'
 import { batchModels } from './brand-image-models.ts'
 import { runPanelJobs } from './image-panel.ts'
 
@@ -42,7 +42,7 @@ export function generateMoreBrandImages(
 
 async function exploreMore(ordered: Brand, request: string | null): Promise<MoodImage[]> {
   const { id } = ordered
-  requireApiKey()
+  requireBrandKey()
   const styleLayer = await orFail('errors.board.styleFailed', moodboardBrandStyleLayer(ordered))
   const batch = await orFail(
     'errors.board.moreFailed',

@@ -20,7 +20,7 @@ import { STYLE_OVER_BRAND } from '#shared/styles/styles.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { requireBrand } from '../brand-store.ts'
 import { brandRecipeTitle } from '../recipe-title.ts'
-import { requireApiKey } from './brand-balance.ts'
+import { requireBrandKey } from './brand-balance.ts'
 import { type BrandImageModel, brandImageModels, canDraw, resolveAspect } from './brand-image-models.ts'
 
 /** For a post whose format isn't known. */
@@ -82,7 +82,7 @@ export const postPicture = definePictureUse<Omit<FeatureCompletion, 'fileName' |
 export async function renderBrandSocialImage(order: PostPictureOrder): Promise<string> {
   const { transparent, look } = order
   const brand = order.brandId ? requireBrand(order.brandId) : null
-  requireApiKey()
+  requireBrandKey()
   const model = resolveSocialImageModel(order.modelId)
   const referenceFileNames = [...(look?.referenceFileNames ?? [])]
   const referenceImagePaths = referenceFileNames.map(requireReference)

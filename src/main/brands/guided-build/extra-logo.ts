@@ -5,7 +5,7 @@ import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } f
 import { failure, failureSentence } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { requireBrandKey } from '../generation/brand-balance.ts'
 import {
   activeBrandLogoGenerations,
   GENERATION_RUNNING,
@@ -61,7 +61,7 @@ function requireFinishedBrand({ id, status, buildState }: Brand): void {
   if (buildState && buildState.stage !== 'complete' && buildState.stage !== 'error') {
     throw failure('errors.logo.buildFirst')
   }
-  requireApiKey()
+  requireBrandKey()
 }
 
 /** The logo that the brand has is a candidate too, so that it can be chosen again. */

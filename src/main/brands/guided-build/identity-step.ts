@@ -2,7 +2,7 @@ import { giveBackBrand, putIdentityAside, putPatternsAside } from '../before-bui
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandGuidedIdentityResult } from '../build-results.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { requireBrandKey } from '../generation/brand-balance.ts'
 import { generateIdentityFoundation } from '../generation/identity.ts'
 import { settleInspirationMashup } from '../inspiration/inspiration-mashup.ts'
 import { ensureBrandProductAnalyses } from '../product-shots.ts'
@@ -23,7 +23,7 @@ export function runGuidedIdentity(id: string): Promise<void> {
 }
 
 async function proposeIdentity({ brand: { id }, state, live, store }: RunningStep): Promise<void> {
-  requireApiKey()
+  requireBrandKey()
   await settleInspirationMashup(id)
   // The user may have stopped the build while the sheet was drawn.
   const brand = live() && getBrand(id)

@@ -3,7 +3,7 @@ import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandReview } from '../build-results.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { requireBrandKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
 import { generateBrandLogo } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
@@ -26,7 +26,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
     failed: (state, error) => setBrandBuildState(id, afterFailedLogoRound(state, round, error)),
     run: async ({ brand, state, store }) => {
       round = nextLogoRound(state)
-      requireApiKey()
+      requireBrandKey()
       const shown = state.logoCandidates.filter((logo) => logo.source === 'generated')
       const rejected = shown.flatMap((logo) => logo.logoIdea ?? [])
       const concepts = await craftLogoConcepts(brand, LOGOS_A_ROUND, { request, rejected })
@@ -40,7 +40,7 @@ export async function runGuidedLogos(id: string, request: string | null = null):
         setBrandBuildState(id, { ...current, logoCandidates, updatedAt: Date.now() })
       })
       if (!isPlanned) return
-      requireApiKey()
+      requireBrandKey()
       await Promise.all(logos.map((logo) => drawLogo(brand, logo, store)))
 
       await store((current) => {
@@ -85,7 +85,7 @@ async function drawLogo(brand: Brand, logo: LogoCandidate, store: RunningStep['s
 async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandidate> {
   const failed = (error: string) => ({ ...logo, status: 'failed' as const, error })
   try {
-    requireApiKey()
+    requireBrandKey()
     const files = await generateBrandLogo({
       brandId: brand.id,
       brand,

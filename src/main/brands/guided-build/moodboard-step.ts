@@ -10,7 +10,7 @@ import { getBrand, requireBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { requireBrandKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
 import { boardPicture, runPanelJobs } from '../generation/image-panel.ts'
 import { withBuildStage } from './build-state.ts'
@@ -22,7 +22,7 @@ export function runGuidedMoodboard(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Could not generate the moodboard.',
     run: async ({ brand }) => {
-      requireApiKey()
+      requireBrandKey()
       const batch = await writePlannedBatch({
         brandId: id,
         purpose: 'build',
@@ -62,7 +62,7 @@ export function redrawFailedImages(id: string): Promise<void> {
       const brand = requireBrand(id)
       const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
       if (failed.length > 0) {
-        requireApiKey()
+        requireBrandKey()
         await redoMoodImages(brand, failed)
       }
       settleBuild(id, orderFailure(id, failed))

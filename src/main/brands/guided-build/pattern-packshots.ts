@@ -4,7 +4,7 @@ import { orderFailure, prependBrandMoodImages } from '../brand-board.ts'
 import { choosePatternObjects } from '../brand-classification.ts'
 import { moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { getBrand } from '../brand-store.ts'
-import { requireApiKey } from '../generation/brand-balance.ts'
+import { requireBrandKey } from '../generation/brand-balance.ts'
 import { withPresentReferences } from '../generation/brand-brief.ts'
 import { finalizeLaunchedBrandStatus, launchBrandGeneration } from '../generation/brand-tasks.ts'
 import { runPanelJobs } from '../generation/image-panel.ts'
@@ -27,7 +27,7 @@ export function generateBrandPatternShots(id: string, patternIds?: string[]): Br
 }
 
 async function drawPackshots(brand: Brand): Promise<void> {
-  requireApiKey()
+  requireBrandKey()
   const { boardPlan } = brand
   const planned = boardPlan?.patternObjects ?? []
   const chosen = planned.length > 0 ? planned : await choosePatternObjects(brand)

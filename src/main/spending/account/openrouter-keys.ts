@@ -7,7 +7,7 @@ import { getSetting, setSetting } from '#main/core/database/settings.ts'
 import { validateOpenRouterKey } from '#main/spending/openrouter/openrouter-account.ts'
 import { failure } from '#shared/failures.ts'
 import { clearCreditsGauge } from './credits-gauge.ts'
-import { hasChosenKey, missingKeySentence } from './missing-key.ts'
+import { hasChosenKey, type MissingKey, missingKeySentence } from './missing-key.ts'
 import { recordKnownBalance } from './spend-guard.ts'
 
 const MAX_KEY_LENGTH = 512
@@ -61,8 +61,8 @@ export async function loadUnreadKey(): Promise<void> {
 }
 
 /** Asked before anything is changed for work that couldn't be paid. */
-export function requireApiKey(): void {
-  if (!getActiveOpenRouterKey()) throw new Error(missingKeySentence())
+export function requireApiKey(none?: MissingKey): void {
+  if (!getActiveOpenRouterKey()) throw new Error(missingKeySentence(none))
 }
 
 /** There is one in use, but not for this run so far. */
