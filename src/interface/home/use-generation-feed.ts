@@ -5,7 +5,7 @@ import type { GenerationRecord } from '#shared/generation/generation-records.ts'
 import { bridge } from '../bridge.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { feedBlockOf, type FeedBlock } from '#interface/generation/feed-blocks.ts'
-import { useModelNames } from '#interface/account/model-names.ts'
+import { useKnownModels } from '#interface/account/known-models.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import { rememberFeed, seenFeed } from '#interface/generation/seen-feed.ts'
@@ -31,7 +31,7 @@ export function useGenerationFeed() {
   let isOpened = false
   const isLoadingMore = ref(false)
   const hasMore = ref(true)
-  const { modelNames, refresh: refreshModelNames } = useModelNames()
+  const { modelNames, refresh: refreshModels } = useKnownModels()
   const { isPaused } = useGenerationKillSwitch()
   const { poll } = useGenerationPoll({ stopWithScope: true })
   const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
@@ -52,7 +52,7 @@ export function useGenerationFeed() {
 
   async function loadInitial(): Promise<void> {
     const seenBefore = blocks.value
-    const [answer] = await Promise.all([bridge.listGenerations({ limit: PAGE_SIZE }), refreshModelNames()])
+    const [answer] = await Promise.all([bridge.listGenerations({ limit: PAGE_SIZE }), refreshModels()])
     hasMore.value = answer.ok && answer.hasMore
     // What was started meanwhile is here already, and followed.
     blocks.value = blocks.value.filter((block) => !seenBefore.includes(block))
@@ -102,7 +102,7 @@ export function useGenerationFeed() {
     const placeholders = blocksOf(startedRecords(placeholderIds, submit, request))
     startingOrders.value = [...startingOrders.value, placeholders]
     try {
-      await refreshModelNames()
+      await refreshModels()
       if (!submit.modelId) return { ok: false, error: failureSentence('errors.model.required') }
       const answer = await bridge.startGenerationBatch(request)
       if (!answer.ok) return answer
@@ -116,7 +116,7 @@ export function useGenerationFeed() {
   /** A generation that was started elsewhere joins the others. */
   function trackExternalRow(record: GenerationRecord): void {
     if (hasBlock(record.id)) return
-    void refreshModelNames()
+    void refreshModels()
     append([record])
   }
 

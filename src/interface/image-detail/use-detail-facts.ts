@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { bridge } from '../bridge.ts'
 import { type FeedBlock, feedGenerationOf, type FeedGeneration } from '#interface/generation/feed-blocks.ts'
-import { useModelNames } from '#interface/account/model-names.ts'
+import { useKnownModels } from '#interface/account/known-models.ts'
 import { useImageDetailDrawer } from '#interface/generation/use-image-detail-drawer.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 
@@ -13,7 +13,7 @@ interface ImageInfo {
 
 /** What is known of the open image: how it was made, its file and its size. Late answers for another are dropped. */
 export function useDetailFacts(block: Ref<FeedBlock | null>) {
-  const { modelNames, refresh: refreshModelNames } = useModelNames()
+  const { modelNames, refresh: refreshModels } = useKnownModels()
   const fileInfo = computed(() => block.value?.fileInfo)
   const foundGeneration = shallowRef<FeedGeneration>()
   const isLookingUp = ref(false)
@@ -29,7 +29,7 @@ export function useDetailFacts(block: Ref<FeedBlock | null>) {
       foundGeneration.value = undefined
       isLookingUp.value = name !== undefined
       if (name === undefined) return
-      if (modelNames.value.size === 0) await refreshModelNames()
+      if (modelNames.value.size === 0) await refreshModels()
       const answer = await bridge.getGenerationByFileName(name).catch(() => undefined)
       if (!isCurrent) return
       if (answer?.ok) foundGeneration.value = feedGenerationOf(answer.image, modelNames.value)

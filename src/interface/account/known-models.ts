@@ -8,7 +8,7 @@ const modelNames = computed<ReadonlyMap<string, string>>(
 )
 
 /** What the catalogue calls each model, and all else that it says of them. A failed refresh keeps what was known before. */
-export function useModelNames() {
+export function useKnownModels() {
   const { listModels } = useAdminModels((refreshed) => (models.value = refreshed))
 
   async function refresh(): Promise<void> {
