@@ -47,10 +47,12 @@ test('a failed picture is ordered again exactly as it was, once however often so
   const failedId = await failedPicture()
   const asked = openRouter.requestsTo(IMAGES).length
   events.length = 0
-  const [first, second] = await Promise.allSettled([repeatGeneration(failedId), repeatGeneration(failedId)])
-  assert.equal(second.status, 'rejected')
-  assert.ok(first.status === 'fulfilled' && first.value.ok)
-  const [id = ''] = first.value.jobIds
+  const answers = await Promise.allSettled([repeatGeneration(failedId), repeatGeneration(failedId)])
+  // Both look at the disk first, and either can be the earlier one after that.
+  const [order, ...others] = answers.filter(({ status }) => status === 'fulfilled')
+  assert.equal(others.length, 0)
+  assert.ok(order?.status === 'fulfilled' && order.value.ok)
+  const [id = ''] = order.value.jobIds
   assert.deepEqual(
     events
       .filter(({ channel }) => channel.startsWith('generation:'))
