@@ -1,43 +1,20 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import sharp from 'sharp'
 import { retryCharacter } from '#main/characters/character-runs.ts'
 import { characterSheet, type SheetKind } from '#main/characters/character-sheets.ts'
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
-import { writeFirstCopy } from '#main/generation/paid-pictures/first-copies.ts'
 import { takeUpPaidPictures } from '#main/generation/paid-pictures/take-up.ts'
-import { insertOpenRouterLogRow } from '#main/spending/account/cost-log.ts'
 import { retryStyle } from '#main/styles/style-builds.ts'
 import { getStyle, insertStyle, migrateStyles } from '#main/styles/style-store.ts'
 import type { CharacterPending } from '#shared/characters/characters.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
+import { leavePicture } from '../../support/left-picture.ts'
 import { until } from '../../support/until.ts'
 
 const { openRouter, chats } = await openBrandStudio()
 migrateCharacters()
 migrateStyles()
 const store = characterStore()
-
-/** What a studio leaves that is killed when a paid picture has just arrived. */
-async function leavePicture(use: string, stem: string, details: object): Promise<void> {
-  const recordId = insertOpenRouterLogRow({ kind: 'image', modelId: 'a/b', prompt: stem })
-  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: '#888' } })
-    .png()
-    .toBuffer()
-  await writeFirstCopy(recordId, picture, {
-    use,
-    details,
-    stem,
-    ext: 'png',
-    transparentBgColor: null,
-    transparentNative: false,
-    transparentAutoCrop: true,
-    aspectRatio: '3:2',
-    usage: null,
-    bytes: picture.length,
-    record: null,
-  })
-}
 
 async function leaveCharacter(name: string, kind: SheetKind, reached: Partial<CharacterPending>) {
   const { id, input } = store.create({ name })

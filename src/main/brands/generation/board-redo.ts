@@ -1,6 +1,7 @@
 import { errorMessage } from '#main/core/channel-errors.ts'
 import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
@@ -27,7 +28,7 @@ import {
   enabledBrandImageModel,
 } from './brand-image-models.ts'
 import { finalizeLaunchedBrandStatus, isBrandGenerationActive, launchBrandGeneration } from './brand-tasks.ts'
-import { type Panel, runImagePanel, runPanel } from './image-panel.ts'
+import { boardPicture, type Panel, runImagePanel, runPanel } from './image-panel.ts'
 
 const MODEL_GONE = failureSentence('errors.model.gone')
 
@@ -56,8 +57,11 @@ export function regenerateBrandMoodImage(
 
 async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
   try {
-    const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
-    await runImagePanel({ id: brand.id, name: brand.name, styleLayer }, panel)
+    const [awaited] = await notBroughtBack(brand.id, [panel.image])
+    if (awaited) {
+      const styleLayer = await moodboardBrandStyleLayer(brand, { preferBrandStyle: true })
+      await runImagePanel({ id: brand.id, name: brand.name, styleLayer }, panel)
+    }
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
     const message = errorMessage(error, 'Image generation failed.', 'brand-image')
@@ -123,10 +127,12 @@ interface WantedRedo {
 /** Draws the given pictures of the board again, with their own settings, and their own model where none is named. */
 export async function redoMoodImages(
   { id }: Brand,
-  images: readonly (MoodImage | WantedRedo)[],
+  wanted: readonly (MoodImage | WantedRedo)[],
 ): Promise<void> {
+  const images = await notBroughtBack(id, wanted)
   const ordered = getBrand(id)
-  if (!ordered) return
+  if (!ordered || images.length === 0) return
+  requireBrandKey()
   const styleLayer = await moodboardBrandStyleLayer(ordered, { preferBrandStyle: true })
   // While the style was written, the user may have taken pictures off the board.
   const brand = getBrand(id)
@@ -143,6 +149,18 @@ export async function redoMoodImages(
   })
   const order = { id, name: brand.name, styleLayer }
   await Promise.all(panels.map((panel) => runPanel(order, panel)))
+}
+
+/** What an earlier run has paid for may still be on its way to the board: the pictures that don't come with it. */
+async function notBroughtBack<Image extends { id: string }>(
+  brandId: string,
+  images: readonly Image[],
+): Promise<Image[]> {
+  const fileNames = () => new Map(getBrand(brandId)?.moodImages?.map(({ id, fileName }) => [id, fileName]))
+  const before = fileNames()
+  await earlierPicturesFinished(boardPicture)
+  const now = fileNames()
+  return images.filter(({ id }) => now.get(id) === before.get(id))
 }
 
 /** What the redo of one picture costs in cents; null when that isn't known. */

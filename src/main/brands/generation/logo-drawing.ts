@@ -110,7 +110,7 @@ interface LogoPlace extends Pick<LogoOrder, 'brandId' | 'logoIdea' | 'logoSummar
   replaces: string | null
 }
 
-const logoPicture = definePictureUse<LogoPlace>({
+export const logoPicture = definePictureUse<LogoPlace>({
   name: 'brand-logo',
   store: async ({ data, ext }, stem) => {
     const saved = await saveBrandLogoUpload(`generated-logo.${ext}`, data, stem)

@@ -1,11 +1,12 @@
+import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { failureOf } from '#main/media/failure.ts'
-import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
+import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandReview } from '../build-results.ts'
 import { requireBrandKey } from '../generation/brand-balance.ts'
 import { craftLogoConcepts } from '../generation/logo-concepts.ts'
-import { generateBrandLogo } from '../generation/logo-drawing.ts'
+import { generateBrandLogo, logoPicture } from '../generation/logo-drawing.ts'
 import { withBuildStage } from './build-state.ts'
 import { runBuildStep, type RunningStep } from './build-step.ts'
 import {
@@ -24,7 +25,11 @@ export async function runGuidedLogos(id: string, request: string | null = null):
   await runBuildStep(id, {
     fallbackError: 'Could not generate logo concepts.',
     failed: (state, error) => setBrandBuildState(id, afterFailedLogoRound(state, round, error)),
-    run: async ({ brand, state, store }) => {
+    run: async ({ brand, state, live, store }) => {
+      if (!request && (await hasFoundLogo(state, live))) {
+        await store((current) => setBrandReview(id, withBuildStage(current, 'logo_review')))
+        return
+      }
       round = nextLogoRound(state)
       requireBrandKey()
       const shown = state.logoCandidates.filter((logo) => logo.source === 'generated')
@@ -58,7 +63,11 @@ export async function runGuidedLogos(id: string, request: string | null = null):
 export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Logo retry failed.',
-    run: async ({ brand, state, store }) => {
+    run: async ({ brand, state, live, store }) => {
+      if (await hasFoundLogo(state, live, known.id)) {
+        await store((current) => setBrandReview(id, current))
+        return
+      }
       const logo: LogoCandidate = {
         ...known,
         status: 'processing',
@@ -71,6 +80,18 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
       await store((current) => setBrandReview(id, current))
     },
   })
+}
+
+/** What an earlier run has paid for may still be on its way: then nobody needs to buy it again. */
+async function hasFoundLogo(
+  { logoCandidates }: BrandBuildState,
+  live: RunningStep['live'],
+  wantedId?: string,
+): Promise<boolean> {
+  const missing = logoCandidates.filter(({ id, fileName }) => !fileName && (!wantedId || id === wantedId))
+  await earlierPicturesFinished(logoPicture)
+  const found = live()?.logoCandidates.filter(({ fileName }) => fileName) ?? []
+  return missing.some(({ id }) => found.some((logo) => logo.id === id))
 }
 
 /**

@@ -1,18 +1,17 @@
 import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
-import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { BOARD_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
 import { giveBackBoard, takeUpPlannedBoard } from '../before-build.ts'
 import { orderFailure } from '../brand-board.ts'
 import { keepEarlyEssence, moodboardBrandStyleLayer } from '../brand-essence.ts'
 import { noteBrandError } from '../brand-status.ts'
 import { setBrandMoodboardResult } from '../build-results.ts'
-import { getBrand, requireBrand } from '../brand-store.ts'
+import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { writePlannedBatch } from '../generation/board-batch.ts'
 import { redoMoodImages } from '../generation/board-redo.ts'
 import { requireBrandKey } from '../generation/brand-balance.ts'
 import { finalizeLaunchedBrandStatus } from '../generation/brand-tasks.ts'
-import { boardPicture, runPanelJobs } from '../generation/image-panel.ts'
+import { runPanelJobs } from '../generation/image-panel.ts'
 import { withBuildStage } from './build-state.ts'
 import { guidedState, runBuildStep } from './build-step.ts'
 
@@ -56,15 +55,9 @@ function takeUpPlan(id: string): boolean {
 export function redrawFailedImages(id: string): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Brand retry failed.',
-    run: async () => {
-      // What the start is bringing back was paid for already.
-      await earlierPicturesFinished(boardPicture)
-      const brand = requireBrand(id)
+    run: async ({ brand }) => {
       const failed = brand.moodImages?.filter((image) => image.status === 'failed') ?? []
-      if (failed.length > 0) {
-        requireBrandKey()
-        await redoMoodImages(brand, failed)
-      }
+      await redoMoodImages(brand, failed)
       settleBuild(id, orderFailure(id, failed))
     },
   })
