@@ -1,5 +1,6 @@
 import { computeBrandCompleteness } from '#main/brands/brand-completeness.ts'
 import { updateBrand } from '#main/brands/brand-store.ts'
+import { offerAttachedLogo } from '#main/brands/guided-build/logo-review.ts'
 import { mediaFileSizes } from '#main/media/media-files.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { MAX_BRAND_REFERENCES } from '#shared/control/brand-discovery.ts'
@@ -40,10 +41,13 @@ export const routeBrandMedia = answeringBody(async (body) => {
   const patch = brandPatch(current, kind, variant, first, names)
   const updated = await orRefuse('Failed to attach the files.', () => updateBrand(brand.id, patch))
   if (!updated) throw new Refusal(404, 'Brand not found.')
+  if (kind === 'logo' && !variant && first.logoSvgFileName) {
+    offerAttachedLogo(brand.id, first.fileName, first.logoSvgFileName)
+  }
   const dropped = kind === 'logo' ? [] : names.filter((name) => !namesIn(updated, kind).includes(name))
   openBrandInApp(brand.id, kind === 'reference' ? 'brief' : 'visual')
   return {
-    brand: updated,
+    brand: requireBrand(brand.id),
     attached: names.filter((name) => !dropped.includes(name)),
     dropped,
     failures,

@@ -110,6 +110,18 @@ test('no build throws away the logos that the user is about to choose from', asy
   assert.equal(openRouter.requests.length, 0)
 })
 
+test("the user's own logo stands among those that they are about to choose from", async () => {
+  const brandId = await addBriefedBrand('Reed')
+  writeColumn(brandId, 'build_state', JSON.stringify(emptyBuild('guided', 'logo_review')))
+  const path = join(userData, 'reed.svg')
+  writeFileSync(path, '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M0 0h9v9z"/></svg>')
+  await ask('/brand/media', { brandId, kind: 'logo', files: [{ path }] })
+  const { logoFileName, buildState } = getBrand(brandId)!
+  const [logo] = buildState!.logoCandidates
+  assert.ok(logoFileName)
+  assert.deepEqual([logo?.fileName, logo?.id], [logoFileName, buildState?.selectedLogoCandidateId])
+})
+
 test('a part takes its own fields, in a length that somebody reads', async () => {
   const brandId = await startBrand('Fern')
   const refusals: [object, string][] = [

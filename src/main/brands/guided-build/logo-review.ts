@@ -10,6 +10,7 @@ import { failure } from '#shared/failures.ts'
 import { getBrand, updateBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { assertNoBrandGeneration, launchBrandGeneration } from '../generation/brand-tasks.ts'
+import { guidedState } from './build-step.ts'
 import { guidedAction } from './guided-action.ts'
 import { launchBuildStep } from './launch-step.ts'
 import { nextLogoRound, withUploadedLogo } from './logo-candidates.ts'
@@ -27,6 +28,13 @@ export function setGuidedUploadedLogoCandidate(
     setBrandBuildState(id, withUploadedLogo(state, { fileName, svgFileName }))
     return getBrand(id)
   })
+}
+
+/** The brand was given a logo while a build draws some, or waits for the choice: there it stands as an upload does. */
+export function offerAttachedLogo(id: string, fileName: string, svgFileName: string): void {
+  const state = guidedState(getBrand(id))
+  if (state?.stage !== 'logos_generating' && state?.stage !== 'logo_review') return
+  setBrandBuildState(id, withUploadedLogo(state, { fileName, svgFileName }))
 }
 
 export function selectGuidedBrandLogo(id: string, candidateId: string): Brand | null {
