@@ -3,6 +3,7 @@ import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { isDeepStrictEqual } from 'node:util'
+import { failureSentence } from '#shared/failures.ts'
 import { connectToBrowser, type BrowserConnection } from './browser-connection.ts'
 
 export interface BrowserProcess {
@@ -51,7 +52,7 @@ export async function startBrowserProcess(start: BrowserStart): Promise<BrowserP
       return browser
     } catch (error) {
       if (attempt === START_ATTEMPTS)
-        throw new Error('The browser that draws the windows did not start.', { cause: error })
+        throw new Error(failureSentence('errors.start.browserFailed'), { cause: error })
       await browser.ended
       await new Promise((resolve) => {
         setTimeout(resolve, RESTART_DELAY_MS)

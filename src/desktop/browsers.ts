@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { WebSocket } from 'ws'
 import { isPackaged, userDataPath } from './app.ts'
+import { failure } from '#shared/failures.ts'
 import { findBrowser } from './browser-path.ts'
 import { startBrowserProcess } from './browser-process.ts'
 import { setQuestionWindow } from './dialogs.ts'
@@ -87,11 +88,7 @@ function runningBrowser(kind: BrowserKind): Promise<WindowBrowser> {
 
 async function startWindowBrowser(kind: BrowserKind): Promise<WindowBrowser> {
   const program = findBrowser()
-  if (!program) {
-    throw new Error(
-      'No browser was found to draw the windows. Install Chromium, Google Chrome or Microsoft Edge, or name one in LUNET_BROWSER.',
-    )
-  }
+  if (!program) throw failure('errors.start.noBrowser')
   if (!server || !options) throw new Error('The desktop layer was not started.')
   const pages = await server
   const browser = await startBrowserProcess({

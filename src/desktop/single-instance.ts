@@ -5,6 +5,7 @@ import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { failure } from '#shared/failures.ts'
 import { userDataPath } from './app.ts'
 import { sameText } from './same-text.ts'
 
@@ -18,7 +19,6 @@ const START_PATIENCE_MS = 30_000
 const GREETING_TIMEOUT_MS = 10_000
 const RETRY_MS = 100
 const SQLITE_BUSY = 5
-const NO_ANSWER = 'Lunet is already running, but it doesn’t answer. End it, or restart the computer.'
 
 export interface SingleInstance {
   /** Somebody started the studio a second time. Answers false when this copy can't take care of it any more. */
@@ -35,9 +35,7 @@ export async function claimSingleInstance(): Promise<SingleInstance | null> {
   const giveUpAt = Date.now() + START_PATIENCE_MS
   while (!takeLock()) {
     if (await greetHolder()) return null
-    if (Date.now() > giveUpAt) {
-      throw new Error(NO_ANSWER)
-    }
+    if (Date.now() > giveUpAt) throw failure('errors.start.noAnswer')
     await pause(RETRY_MS)
   }
   let takesCare = (): boolean => true
@@ -121,7 +119,7 @@ async function greetHolder(): Promise<boolean> {
   const { address, word } = JSON.parse(holder) as { address: string; word: string }
   return new Promise((resolve, reject) => {
     const socket = connect(address, () => socket.write(word))
-    socket.setTimeout(GREETING_TIMEOUT_MS, () => reject(new Error(NO_ANSWER)))
+    socket.setTimeout(GREETING_TIMEOUT_MS, () => reject(failure('errors.start.noAnswer')))
     socket.on('data', (answer) => resolve(sameText(String(answer), word)))
     socket.on('error', () => {})
     socket.on('close', () => resolve(false))

@@ -1,3 +1,4 @@
+import { failure } from '#shared/failures.ts'
 import { isPackaged } from './app.ts'
 import type { BrowserProcess } from './browser-process.ts'
 import { answerFileInputs } from './file-inputs.ts'
@@ -55,7 +56,7 @@ export async function holdWindows(
   })
   const breakdown = browser.ended.then((): never => {
     void leaveAll()
-    throw new Error('The browser that draws the windows has ended.')
+    throw failure('errors.start.browserEnded')
   })
   // Usually no window is waiting for it.
   breakdown.catch(() => {})

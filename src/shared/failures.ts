@@ -55,6 +55,14 @@ const FAILURES = {
   'settings.general.outputFolder.isCurrent': 'That is already the current folder.',
   'settings.general.outputFolder.notOrdinary': 'Choose an ordinary folder for your images.',
 
+  // Start and windows.
+  'errors.start.noAnswer':
+    'Lunet is already running, but it doesn’t answer. End it, or restart the computer.',
+  'errors.start.noBrowser':
+    'No browser was found to draw the windows. Install Chromium, Google Chrome or Microsoft Edge, or name one in LUNET_BROWSER.',
+  'errors.start.browserFailed': 'The browser that draws the windows did not start.',
+  'errors.start.browserEnded': 'The browser that draws the windows has ended.',
+
   // Files and pictures.
   'errors.file.invalidName': 'Invalid file name.',
   'errors.file.nameTooLong': 'The file name is too long.',

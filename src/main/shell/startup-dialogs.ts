@@ -6,15 +6,14 @@ import { inUserLanguage } from '#desktop/user-language.ts'
 import { allWindows } from '#desktop/windows.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { databaseBackupDir, hasDatabaseBackups } from '#main/core/database/database-launch.ts'
-import { errorText } from '#main/core/error-text.ts'
-import { failureSentence } from '#shared/failures.ts'
+import { DAMAGED_DATA, startFailureReason } from './start-failure-reason.ts'
 
 /** Tells the user why the studio can't start, and ends it. */
 export async function failStartup(error: unknown): Promise<void> {
   captureHandled(error, 'startup')
   for (const window of allWindows()) window.close()
   try {
-    await offerWaysOut(errorText(error) || String(error))
+    await offerWaysOut(inUserLanguage(startFailureReason(error)))
   } catch (failure) {
     // Without a way to ask, the reason stands in the console.
     console.error('[startup]', failure)
@@ -23,12 +22,10 @@ export async function failStartup(error: unknown): Promise<void> {
 }
 
 async function offerWaysOut(reason: string): Promise<void> {
-  const { damaged, busy, untouched, copies, retry, openFolder, leave, ...texts } = inUserLanguage({
+  const { untouched, copies, retry, openFolder, leave, ...texts } = inUserLanguage({
     en: {
       title: 'Lunet could not start',
       message: 'Lunet could not start.',
-      damaged: "The file with Lunet's data is damaged. Your images are untouched.",
-      busy: "Another program is using the file with Lunet's data. Close that program, then try again.",
       untouched: 'Your images and data are untouched.',
       copies: `Copies of the database from before each update are kept in ${databaseBackupDir()}.`,
       retry: 'Try again',
@@ -38,8 +35,6 @@ async function offerWaysOut(reason: string): Promise<void> {
     pl: {
       title: 'Nie udało się uruchomić Lunet',
       message: 'Nie udało się uruchomić Lunet.',
-      damaged: 'Plik z danymi Lunet jest uszkodzony. Twoje obrazy są nienaruszone.',
-      busy: 'Inny program używa pliku z danymi Lunet. Zamknij ten program i spróbuj ponownie.',
       untouched: 'Twoje obrazy i dane są nienaruszone.',
       copies: `Kopie bazy danych sprzed każdej aktualizacji są w folderze ${databaseBackupDir()}.`,
       retry: 'Spróbuj ponownie',
@@ -47,8 +42,7 @@ async function offerWaysOut(reason: string): Promise<void> {
       leave: 'Zakończ',
     },
   })
-  const told = reason === failureSentence('errors.disk.busy') ? busy : reason
-  const said = reason === failureSentence('errors.disk.damaged') ? damaged : `${told}\n\n${untouched}`
+  const said = Object.values(DAMAGED_DATA).includes(reason) ? reason : `${reason}\n\n${untouched}`
   const answer = await showMessageBox({
     kind: 'error',
     ...texts,
