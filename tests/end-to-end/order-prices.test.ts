@@ -4,8 +4,10 @@ import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { updateBrand } from '#main/brands/brand-store.ts'
 import { createOrchestration } from '#main/canvas/orchestrations.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { addReadyBrand, moodImage } from '../support/brands.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
+import { postLayout, socialPost } from '../support/social.ts'
 import { until } from '../support/until.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -40,6 +42,9 @@ const recipe = createOrchestration({
   ],
   edges: [{ id: 'a', source: 'photo', sourceHandle: 'image-out', target: 'ink', targetHandle: 'image-in' }],
 })
+const formats = ['portrait', 'square', 'vertical']
+const layouts = Object.fromEntries(formats.map((format) => [format, postLayout({ format })]))
+const post = insertSocialCreation(socialPost({ brandId, formats, layouts }))
 const { page } = await open()
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const show = (path: string) => page.evaluate((hash) => (location.hash = hash), path)
@@ -172,4 +177,18 @@ test('no order costs more than its button says, nor much less', async () => {
     assert.ok(Math.round(cents) <= price && price < 2 * cents, `${name}: ${price} for ${cents}`)
     await page.keyboard.press('Escape')
   }
+})
+
+test('a change of all formats of a post costs as much as one of each', async () => {
+  await show(`#/social?brand=${brandId}&post=${post.id}`)
+  await page.getByRole('textbox', { name: 'Refine' }).fill('Warmer')
+  const order = button('Refine').last()
+  const chip = order.locator('xpath=ancestor::div[contains(@class, "inline-flex")][1]')
+  const price = async () => Number(/\d+/.exec(await chip.innerText())?.[0])
+  const one = await price()
+  await page.getByRole('checkbox', { name: 'Change all formats' }).click()
+  openRouter.requests.length = 0
+  assert.equal(await price(), one * formats.length)
+  await order.click()
+  await until(() => asked().length === formats.length, 50)
 })

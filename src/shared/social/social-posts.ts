@@ -80,6 +80,24 @@ export function socialCreationFormats({
   return formats.filter((format) => layouts[format])
 }
 
+/** The given one first, then all others that can be worked on. */
+export function finishedFormats(
+  { formats, layouts }: Pick<SocialCreation, 'formats' | 'layouts'>,
+  first: string,
+): string[] {
+  const others = formats.filter((format) => {
+    const layout = layouts[format]
+    return format !== first && layout && !isWaitingForPictures(layout)
+  })
+  return [first, ...others]
+}
+
+/** Another try of what has failed in part: these formats are paid for, and would be changed twice. */
+export function changedBefore({ run }: Pick<SocialCreation, 'run'>, instruction: string): string[] {
+  const isRepeated = run?.error && run.wish?.allFormats && run.wish.instruction === instruction
+  return (isRepeated && run.changed) || []
+}
+
 /** Whether one of its formats is still without pictures that are on their way. */
 export function hasPicturesUnderway({ layouts }: Pick<SocialCreation, 'layouts'>): boolean {
   return Object.values(layouts).some(isWaitingForPictures)

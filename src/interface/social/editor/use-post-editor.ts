@@ -5,6 +5,8 @@ import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
 import {
+  changedBefore,
+  finishedFormats,
   hasPicturesUnderway,
   isSocialPostBusy,
   isWaitingForPictures,
@@ -270,12 +272,23 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     if (answer.ok) tell.removed(failed.id)
   }
 
+  const refinesAll = computed(() => {
+    const { approved = false, formats = [] } = post.value ?? {}
+    return changesAllFormats.value && approved && formats.length > 1
+  })
+  /** Each format is changed by itself. */
+  const refineCents = computed(() => {
+    if (!post.value || !refinesAll.value) return LAYOUT_CENTS
+    const changed = changedBefore(post.value, instruction.value.trim())
+    const missing = finishedFormats(post.value, format.value).filter((id) => !changed.includes(id))
+    return missing.length * LAYOUT_CENTS
+  })
+
   async function refine(): Promise<void> {
-    const { id, approved, formats } = post.value ?? {}
+    const { id } = post.value ?? {}
     if (!id) return
     const text = instruction.value.trim()
-    const allFormats = changesAllFormats.value && approved === true && (formats?.length ?? 0) > 1
-    const order = { id, format: format.value, instruction: text, allFormats }
+    const order = { id, format: format.value, instruction: text, allFormats: refinesAll.value }
     // While a review holds the last edit back, the user may go on to another post with words of its own.
     settling.value = id
     const isStored = await copy.settle()
@@ -405,6 +418,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     cancel,
     act,
     approve,
+    refineCents,
     approvalCents,
     addableFormats,
     addFormats,

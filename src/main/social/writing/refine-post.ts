@@ -4,7 +4,12 @@ import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { textOrEmpty } from '#shared/records.ts'
-import { isWaitingForPictures, type SocialCreation } from '#shared/social/social-posts.ts'
+import {
+  changedBefore,
+  finishedFormats,
+  isWaitingForPictures,
+  type SocialCreation,
+} from '#shared/social/social-posts.ts'
 import { socialCutoutInstructions } from '../prompts/cutout-instructions.ts'
 import { buildSocialRefineUserPrompt } from '../prompts/refine-prompt.ts'
 import { socialRefineSystemPrompt } from '../prompts/system-prompts.ts'
@@ -56,26 +61,11 @@ export function refineSocialCreation(
   return started
 }
 
-/** Another try of what has failed in part: these formats are paid for, and would be changed twice. */
-function changedBefore({ run }: SocialCreation, wish: string): string[] {
-  const isRepeated = run?.error && run.wish?.allFormats && run.wish.instruction === wish
-  return (isRepeated && run.changed) || []
-}
-
 export function requireFinishedLayout({ layouts }: SocialCreation, format: string) {
   const layout = layouts[format]
   if (!layout) throw failure('errors.post.notLaidOut')
   if (isWaitingForPictures(layout)) throw failure('errors.post.waitForPictures')
   return layout
-}
-
-/** The given one first, then all others that can be worked on. */
-export function finishedFormats({ formats, layouts }: SocialCreation, first: string): string[] {
-  const others = formats.filter((format) => {
-    const layout = layouts[format]
-    return format !== first && layout && !isWaitingForPictures(layout)
-  })
-  return [first, ...others]
 }
 
 /** Changes one format. The post is the one that the user saw. */

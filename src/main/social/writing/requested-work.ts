@@ -1,12 +1,12 @@
 import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import { isActiveSocialFormatId, socialFormat } from '#shared/social/social-formats.ts'
-import { isSocialPostBusy, type SocialCreation } from '#shared/social/social-posts.ts'
+import { finishedFormats, isSocialPostBusy, type SocialCreation } from '#shared/social/social-posts.ts'
 import { announcePost, carryOutRun, startRun } from '../creation-runs.ts'
 import { updateSocialCreation } from '../social-creations.ts'
 import { getSocialCreationBySourcePost, getSocialCreation } from '../social-creations.ts'
 import { requirePost } from '../social-requests.ts'
 import { addSocialCreationFormats, approveSocialCreation, formatsToLayOut } from './adapt-post.ts'
-import { finishedFormats, requireFinishedLayout } from './refine-post.ts'
+import { requireFinishedLayout } from './refine-post.ts'
 import { reviewCreationLayout } from './review-layout.ts'
 
 /** Has one format looked at again, or all of them. What is said of each stands on the post in the end. */
