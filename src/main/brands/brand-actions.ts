@@ -31,10 +31,10 @@ export function paidAction(act: Action) {
 }
 
 /** The same for the steps of a build that has begun: each needs what it costs. */
-export function buildAction(act: Action, cents: (brand: Brand) => number) {
-  return action(act, async ({ id }) => {
-    const brand = getBrand(id)
+export function buildAction(act: Action, cents: (brand: Brand, request: ActionRequest) => number) {
+  return action(act, async (request) => {
+    const brand = getBrand(request.id)
     // A missing one is told of by the action.
-    if (brand) await assertStepBalance(cents(brand))
+    if (brand) await assertStepBalance(cents(brand, request))
   })
 }

@@ -4,6 +4,7 @@ import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { type Brand, type BuildStep, stageAfterLogo, stageAfterPalette } from '#shared/brands/brands.ts'
+import { sanitizePatternSelection } from '#shared/brands/patterns/pattern-selection.ts'
 import { action, buildAction, paidAction } from './brand-actions.ts'
 import { answerBrand, brandActionString } from './brand-requests.ts'
 import { assertBrandBalance } from './generation/brand-balance.ts'
@@ -61,7 +62,11 @@ export function registerBrandBuildIpc(handle: Handle): void {
     ),
     acceptBrandPatterns: buildAction(
       ({ id, sent }) => acceptGuidedBrandPatterns(id, sent['selection']),
-      costOf('moodboard_generating'),
+      (brand, { sent }) => {
+        const known = new Set(brand.patterns.map(({ id }) => id))
+        const patternSelection = sanitizePatternSelection(sent['selection'], known)
+        return buildStepCents({ ...brand, patternSelection }, 'moodboard_generating')
+      },
     ),
     moreBrandPatterns: buildAction(({ id }) => moreGuidedBrandPatterns(id), costOf('patterns_generating')),
     generateBrandPatternShots: buildAction(({ id }) => generateBrandPatternShots(id), packshotCents),

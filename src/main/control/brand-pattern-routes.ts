@@ -4,8 +4,9 @@ import { suggestBrandPatterns } from '#main/brands/generation/pattern-rounds.ts'
 import { cloneBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
 import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-packshots.ts'
 import { moreGuidedBrandPatterns } from '#main/brands/guided-build/pattern-review.ts'
-import { packshotCents, TEXT_STEP_CENTS } from '#main/brands/guided-build/step-prices.ts'
+import { packshotCents } from '#main/brands/guided-build/step-prices.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
+import { ROUND_COST_CENTS } from '#shared/brands/brand-prices.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import type { BrandPattern } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord } from '#shared/records.ts'
@@ -41,7 +42,7 @@ export const routeBrandPatternsGet = answering(({ param }) => {
 /** In a build that waits for the choice of patterns, another round joins it. Else the round is waited for. */
 export const routeBrandPatternsSuggest = answeringBody(async (body, { response }) => {
   const brand = requireBrand(str3(body, 'brandId'))
-  await refuseLowBalance(LOW_BALANCE, waitsForPatterns(brand) ? TEXT_STEP_CENTS : undefined)
+  await refuseLowBalance(LOW_BALANCE, waitsForPatterns(brand) ? ROUND_COST_CENTS : undefined)
   if (await refuseOverMcpRate(response)) return
   return orRefuse('Could not propose patterns.', async () => {
     if (waitsForPatterns(requireBrand(brand.id))) {
@@ -91,10 +92,10 @@ export const routeBrandPatternsSelect = answeringBody(async (body) => {
 })
 
 export const routeBrandPatternsShots = answeringBody(async (body, { response }) => {
-  const { id } = requireBrand(str3(body, 'brandId'))
-  await refuseLowBalance(LOW_BALANCE, packshotCents())
+  const brand = requireBrand(str3(body, 'brandId'))
+  await refuseLowBalance(LOW_BALANCE, packshotCents(brand))
   if (await refuseOverMcpRate(response)) return
-  await orRefuse('Could not start the packshots.', () => generateBrandPatternShots(id))
+  await orRefuse('Could not start the packshots.', () => generateBrandPatternShots(brand.id))
   recordMcpRequest()
   return {}
 })

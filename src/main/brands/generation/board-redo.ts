@@ -3,6 +3,7 @@ import { inTransaction, patientTransaction } from '#main/core/database/database.
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { aspectForSlot } from '#shared/brands/board/mood-slots.ts'
+import { redoReferences } from '#shared/brands/board/redo-references.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
@@ -196,30 +197,16 @@ function findRedoModel(image: MoodImage, modelId: string | null): BrandImageMode
 /** The same picture once more, with the brand's logo and the references as they are now. */
 function prepareMoodImageRedo(brand: Brand, shown: MoodImage, model: BrandImageModel): Panel {
   const { failedRedo: _, ...image } = shown
-  const wantsLogo = image.useLogo ?? (image.kind !== 'clean' && brand.logoFileName !== null)
-  const logoReferenceFileName = wantsLogo ? brand.logoFileName : null
-  const referenceFileNames = redoReferences(image, wantsLogo, logoReferenceFileName)
+  const { logoFileName, fileNames: referenceFileNames } = redoReferences(brand, image)
   return {
     image: {
       ...image,
       ...drawnBy(model, image.aspect ?? aspectForSlot(1)),
       ...(image.status === 'completed' && { earlier: { ...image, error: null } }),
-      useLogo: logoReferenceFileName !== null,
+      useLogo: logoFileName !== null,
       referenceFileNames,
-      logoReferenceFileName,
+      logoReferenceFileName: logoFileName,
     },
     referenceFileNames,
   }
-}
-
-function redoReferences(image: MoodImage, wantsLogo: boolean, logoFileName: string | null): string[] {
-  const { purpose, patternReferenceFileName, productFileName, referenceFileNames = [] } = image
-  const { logoReferenceFileName: earlierLogo = referenceFileNames[0] } = image
-  // The brand may have another logo by now.
-  const sources = wantsLogo ? referenceFileNames.filter((name) => name !== earlierLogo) : referenceFileNames
-  const wanted =
-    purpose === 'pattern'
-      ? [patternReferenceFileName, logoFileName]
-      : [logoFileName, ...sources, productFileName]
-  return [...new Set(wanted.flatMap((name) => name || []))]
 }

@@ -1,5 +1,6 @@
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { failureOf } from '#main/media/failure.ts'
+import { LOGOS_A_ROUND } from '#shared/brands/brand-prices.ts'
 import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
@@ -16,8 +17,6 @@ import {
   nextLogoRound,
   withChangedLogos,
 } from './logo-candidates.ts'
-
-export const LOGOS_A_ROUND = 3
 
 /** Draws a round of logos, which differ from those before. */
 export async function runGuidedLogos(id: string, request: string | null = null): Promise<void> {

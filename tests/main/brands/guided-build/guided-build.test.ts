@@ -125,13 +125,13 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
   const selection = current(id).patterns.map((pattern) => pattern.id)
   const left = (usd: number) =>
     openRouter.answerOnce('GET /api/v1/credits', { body: { data: { total_credits: usd, total_usage: 0 } } })
-  left(0.09)
-  assert.match((await errorOf(bridge.moreBrandPatterns(id))) ?? '', /^Not enough .+ about 10 tokens/)
+  left(0.05)
+  assert.match((await errorOf(bridge.moreBrandPatterns(id))) ?? '', /^Not enough .+ about 6 tokens/)
   left(0.5)
   assert.match((await errorOf(bridge.acceptBrandPatterns(id, selection))) ?? '', /^Not enough /)
 
   // A text costs less than the two dollars that a new build needs.
-  left(0.11)
+  left(0.07)
   openRouter.answerOnce(CHAT_ROUTE, { status: 402 })
   assert.ok((await bridge.moreBrandPatterns(id)).ok)
   const unpaid = 'OpenRouter request failed with status 402'

@@ -1,0 +1,131 @@
+import { picturePriceCents, type PricedModel, referencesCostCents } from '../generation/picture-price.ts'
+import type { AdminModel } from '../maker/admin-models.ts'
+import { redoReferences } from './board/redo-references.ts'
+import { planRetry } from './brand-retry.ts'
+import type { Brand, BuildStep, MoodImage } from './brands.ts'
+
+/** A build draws its board in as many batches. */
+const BOARD_BATCHES = 3
+export const LOGOS_A_ROUND = 3
+/** The picker draws one logo for each wish. Thinking it up costs at most as much again. */
+const LOGOS_PER_WISH = 2
+const PATTERN_SHOTS = 2
+/**
+ * What models write for an order of pictures, in cents, as far as anybody has seen: a new board also gets its first post,
+ * and each order needs the brand's style in words.
+ */
+const TEXT_CENTS = { logos: 3, batch: 10, board: 20, refinement: 8, style: 2 }
+/** A palette, or three patterns, as far as anybody has seen. */
+export const ROUND_COST_CENTS = 6
+
+/** What draws for a brand. */
+export interface BrandModels {
+  catalogue: readonly (PricedModel & Pick<AdminModel, 'id' | 'isEnabled'>)[]
+  logoModel: PricedModel | null
+  /** What four more pictures of its board would be drawn with. */
+  batchModelIds: readonly string[]
+  /** The best for its board: it also takes over from a model that was switched off. */
+  patternShotModelId: string
+}
+
+/** Of a picture that stands on the board. Without a model, the order chooses it. */
+interface Redo {
+  id: string
+  modelId?: string
+}
+
+/**
+ * About what each order on a brand costs, in cents; null while that isn't known. The buttons show it, and the balance
+ * must cover it.
+ */
+export function brandPrices({ catalogue, logoModel, batchModelIds, patternShotModelId }: BrandModels) {
+  const findModel = (id: string) => catalogue.find((model) => model.id === id) ?? null
+  const priceOf = (modelId: string, resolution?: string) =>
+    picturePriceCents(findModel(modelId), resolution) ?? 0
+
+  const logo = picturePriceCents(logoModel)
+  const batch = sum(batchModelIds.map((id) => priceOf(id)))
+  const board = withTexts('board', batch * BOARD_BATCHES)
+  const logos = withTexts('logos', (logo ?? 0) * LOGOS_A_ROUND)
+  const patternShots = withTexts('style', PATTERN_SHOTS * priceOf(patternShotModelId), true)
+
+  function redo(brand: Pick<Brand, 'logoFileName' | 'moodImages'>, wanted: readonly Redo[]): number | null {
+    const redone = wanted.flatMap(({ id, modelId }) => {
+      const image = brand.moodImages?.find((stored) => stored.id === id)
+      return image ? [{ image, modelId: modelId ?? modelToRedo(image) }] : []
+    })
+    const pictures = sum(redone.map(({ image, modelId }) => priceOf(modelId, image.resolution)))
+    const hasReferences = redone.some(({ image }) => redoReferences(brand, image).fileNames.length > 0)
+    return withTexts('style', pictures, hasReferences)
+  }
+
+  function modelToRedo({ model }: MoodImage): string {
+    return findModel(model)?.isEnabled ? model : patternShotModelId
+  }
+
+  function step(brand: Pick<Brand, 'patternSelection'>, wanted: BuildStep): number | null {
+    if (wanted === 'logos_generating') return logos
+    if (wanted !== 'moodboard_generating') return ROUND_COST_CENTS
+    return board === null ? null : board + (brand.patternSelection?.length ? (patternShots ?? 0) : 0)
+  }
+
+  return {
+    /** One more, or one once more. */
+    logo,
+    logos,
+    logoWish: logo === null ? null : logo * LOGOS_PER_WISH,
+    batch: withTexts('batch', batch),
+    board,
+    patternShots,
+    /** It may draw a new logo as well. */
+    refinement: TEXT_CENTS.refinement + (logo ?? 0),
+    redo,
+    step,
+
+    /** Of what failed; see `planRetry`. */
+    retry(brand: Brand): number | null {
+      const { failedOrder, moodImages } = brand
+      if (failedOrder?.kind === 'packshots') return patternShots
+      if (failedOrder?.kind === 'logos') return logos
+      if (failedOrder) return redo(brand, failedOrder.images)
+      const { step: failedStep, onlyFailedImages } = planRetry(brand)
+      if (!onlyFailedImages) return step(brand, failedStep)
+      const failed = moodImages?.filter(({ status }) => status === 'failed') ?? []
+      return redo(brand, failed)
+    },
+
+    /** What the steps of a new build come to, however many pictures the old board has. A logo that is there stays. */
+    newBuild({
+      logoFileName,
+      patternMode,
+      patternSelection,
+    }: Pick<Brand, 'logoFileName' | 'patternMode' | 'patternSelection'>): number | null {
+      if (board === null) return null
+      const asksForPatterns = patternMode === 'suggest'
+      const showsPatterns = asksForPatterns || Boolean(patternSelection?.length)
+      return (
+        ROUND_COST_CENTS +
+        (logoFileName ? 0 : (logos ?? 0)) +
+        (asksForPatterns ? ROUND_COST_CENTS : 0) +
+        board +
+        (showsPatterns ? (patternShots ?? 0) : 0)
+      )
+    },
+  }
+}
+
+export type BrandPrices = ReturnType<typeof brandPrices>
+
+/** Null where the pictures have no price. */
+function withTexts(
+  order: keyof typeof TEXT_CENTS,
+  picturesCents: number,
+  hasReferences = false,
+): number | null {
+  if (picturesCents === 0) return null
+  return picturesCents + TEXT_CENTS[order] + referencesCostCents({ hasReferences, checkedPrompts: 0 })
+}
+
+function sum(cents: readonly number[]): number {
+  return cents.reduce((total, each) => total + each, 0)
+}
