@@ -29,6 +29,16 @@ export interface ImageNodeData {
   previewUrl?: string | null
 }
 
+/** What a result is made of, beside what its node says. */
+export interface ResultOrigin {
+  /** The result that came along the chain. */
+  chained: string | null
+  /** The one picture that this image is for, where each gets its own. */
+  picture: string | null
+  /** Which of the images that a prompt makes of the same pictures. */
+  place: number
+}
+
 /** One image that a run makes. */
 export interface OutputNodeData {
   /** The node that ran. */
@@ -42,6 +52,8 @@ export interface OutputNodeData {
   imageId: string | null
   fileName: string | null
   error: string | null
+  /** Unknown for results of earlier versions. */
+  origin?: ResultOrigin | null
   isUploading?: boolean
   uploadError?: string | null
   previewUrl?: string | null
@@ -226,6 +238,7 @@ const readData: { [Type in CanvasNodeType]: (stored: Stored) => CanvasNodeData[T
     aspectRatio: textOrEmpty(stored['aspectRatio']),
     outputFormat: oneOf(stored['outputFormat'], ['jpg', 'png'], 'jpg'),
     ...readOutcome(stored),
+    origin: readOrigin(stored['origin']),
   }),
   prompt: (stored) => ({
     prompt: textOrEmpty(stored['prompt']),
@@ -289,6 +302,15 @@ function readOutcome(stored: Stored): Pick<OutputNodeData, 'status' | 'imageId' 
   const status = isGenerationStatus(stored['status']) ? stored['status'] : fileName ? 'completed' : 'failed'
   if (status !== 'processing' || imageId) return { status, imageId, fileName, error }
   return { status: 'failed', imageId, fileName, error: GENERATION_LOST_ERROR }
+}
+
+function readOrigin(stored: unknown): ResultOrigin | null {
+  if (!isRecord(stored)) return null
+  return {
+    chained: trimmedText(stored['chained']),
+    picture: trimmedText(stored['picture']),
+    place: finiteOrZero(stored['place']),
+  }
 }
 
 function storedFileNames({ fileNames, fileName }: Stored): string[] {

@@ -12,10 +12,11 @@ const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canva
 const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
 const { findRecipe, forgetRecipe, heardRecipe, readRecipesAnew } =
   await import('#interface/canvas/recipes/recipe-lists.ts')
-const { computeChainMetrics, computeChainMultiplier } = await import('#interface/canvas/runner/chain-plan.ts')
+const { computeAgainMetrics, computeChainMetrics, computeChainMultiplier } =
+  await import('#interface/canvas/runner/chain-plan.ts')
 const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
-const { launchNode } = await import('#interface/canvas/runner/launch.ts')
+const { launchAgain, launchNode } = await import('#interface/canvas/runner/launch.ts')
 
 beforeEach(async () => {
   resetStudio()
@@ -156,6 +157,47 @@ test('credit that ends in the middle leaves what was made, and a canvas at rest'
   const failures = outputsOf(canvas).flatMap(({ error }) => error ?? [])
   assert.deepEqual([failures.length, ofModel('upscale').length], [2, 1])
   assert.deepEqual([canvas.isWorking, functionData(canvas, 'ink').activeRuns], [false, 0])
+})
+
+test('a failed result is made again of its own picture, and its chain goes on at the price that was shown', async () => {
+  const parts: CanvasParts = {
+    ...prompt(1),
+    glass: ['function', { recipeId: 'bundled-glass' }],
+    ink,
+    own: ['image', { fileNames: ['own.png'] }],
+    again: ['prompt', { prompt: 'At night' }],
+    twice: ['promptSettings', { model: 'cheap', numberOfRuns: 2 }],
+  }
+  const lines = [
+    SETTINGS,
+    'own.image-out > ink.image-in',
+    'twice.settings-out > again.settings-in',
+    ...chainOf('prompt', 'glass', 'ink', 'again'),
+  ]
+  const cases: [fails: string, made: string[]][] = [
+    ['', ['', 'own.png', 'glass-job-2.png', 'job-3.png', 'job-3.png', 'job-4.png', 'job-4.png']],
+    ['glass-job-1.png', ['glass-job-1.png', 'job-6.png', 'job-6.png']],
+    ['job-2.png', ['job-2.png']],
+  ]
+  for (const [fails, made] of cases) {
+    resetStudio()
+    const canvas = canvasOf(parts, lines)
+    let left = 1
+    studio.refuse = ({ fileNames }) => (String(fileNames) === fails && left-- > 0 ? 'It went wrong.' : null)
+    await runChain(canvas, 'prompt')
+    const failed = canvas.nodes.find((node) => node.type === 'output' && node.data.status === 'failed')
+    assert(failed?.type === 'output')
+    const price = computeAgainMetrics(canvas, failed)
+    const before = studio.jobs.length
+    await Promise.all([launchAgain(canvas, failed), launchAgain(canvas, failed)])
+    const jobs = studio.jobs.slice(before)
+    assert.deepEqual(jobs.map(({ fileNames }) => String(fileNames)).toSorted(), made.toSorted())
+    // Each run of the last prompt has a reference, and costs five cents more.
+    const references = jobs.filter(({ modelId }) => modelId === 'cheap').flatMap(({ fileNames }) => fileNames)
+    const cents = jobs.reduce((sum, job) => sum + priceOf(job), 5 * new Set(references).size)
+    assert.deepEqual(price, { runs: jobs.length + (made.includes('own.png') ? 1 : 0), cents })
+    assert.deepEqual([failed.data.status, canvas.isWorking], ['completed', false])
+  }
 })
 
 test('a chain goes on in a document that was left, and ends with one that was deleted', async () => {

@@ -1,10 +1,11 @@
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { isKeptElsewhere } from '#shared/generation/generation-records.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
 import { findRecipe } from '../recipes/recipe-lists.ts'
 import { runModelFor } from '../recipes/run-model.ts'
-import { computePnCostCents, computePnRuns, type PlannedCanvas } from './run-plan.ts'
+import { computePnCostCents, computePnRuns, planAgain, type PlannedCanvas } from './run-plan.ts'
 
 /** How many images a launch makes, and what they cost in cents. */
 export interface Launch {
@@ -12,13 +13,41 @@ export interface Launch {
   cents: number
 }
 
-const NOTHING: Launch = { runs: 0, cents: 0 }
+export const NOTHING: Launch = { runs: 0, cents: 0 }
 
 /** Everything that a launch from this node makes. Buttons, the question before it and the run itself go by this. */
 export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Launch): Launch {
   const node = canvas.node(id)
   if (!node) return NOTHING
   return withSteps(own ?? stepRuns(canvas, node, true), stepsBehind(canvas, id))
+}
+
+/**
+ * What a failed result costs when it is made again, with all steps behind it. Null where that isn't possible: it was
+ * made and lies elsewhere, or its node makes no such image any more.
+ */
+export function computeAgainMetrics(canvas: PlannedCanvas, output: NodeOf<'output'>): Launch | null {
+  const { promptNodeId, origin, status, error } = output.data
+  const node = canvas.node(promptNodeId)
+  if (status !== 'failed' || !origin || !node || isKeptElsewhere(error)) return null
+  if (origin.chained && !chainSource(canvas, node.id)) return null
+  const cents = priceAgain(canvas, node, output)
+  return cents === null ? null : computeChainMetrics(canvas, node.id, { runs: 1, cents })
+}
+
+function priceAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'output'>): number | null {
+  if (node.type === 'prompt') {
+    const runs = planAgain(canvas, output)
+    return runs.length > 0 && node.data.prompt.trim() ? computePnCostCents(canvas, node.id, runs) : null
+  }
+  const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
+  if (node.type !== 'function' || !recipe) return null
+  const { model, issue } = runModelFor(recipe, node, canvas.models)
+  const picture = output.data.origin?.picture
+  const isWired = !picture || recipeInputFiles(canvas, node.id, node.data.chainedRef).includes(picture)
+  if (issue !== null || !isWired || lacksDescription(recipe, node.data.userPrompt)) return null
+  if (recipe.inputMode !== 'one-to-many') return picturePriceCents(model) ?? 0
+  return picturePriceCents(canvas.models.find(({ id }) => id === output.data.model) ?? model) ?? 0
 }
 
 /** What each finished image of a node sets off in the steps behind it. */

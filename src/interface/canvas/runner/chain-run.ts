@@ -1,6 +1,6 @@
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -12,11 +12,11 @@ import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
 import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
 import { canBePlanned } from './awaited-pictures.ts'
-import { chainTargets, lacksDescription } from './chain-plan.ts'
-import { runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
+import { chainSource, chainTargets, lacksDescription } from './chain-plan.ts'
+import { type LocalOrder, runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
 import { runPrompt, type WrittenPrompt } from './prompt-run.ts'
 import { runFunctionRecipe } from './recipe-run.ts'
-import type { RunResult } from './run-outputs.ts'
+import { NO_INPUT, type RunResult, type StepInput } from './run-outputs.ts'
 import { dropStepFiles, renderShaderStep } from './shader-step.ts'
 
 /**
@@ -26,8 +26,47 @@ import { dropStepFiles, renderShaderStep } from './shader-step.ts'
 export function runChain(canvas: LivingCanvas, nodeId: string, asked?: AskedRun): Promise<void> {
   return canvas.whileWorking(async () => {
     await recipesAtHand()
-    await runStep(canvas, nodeId, { chained: null, path: new Set(), suggested: new Set(), asked })
+    await runStep(canvas, nodeId, { ...NO_INPUT, path: new Set(), suggested: new Set(), asked })
   })
+}
+
+/** Makes a failed result again, of the picture that it was for, then runs the steps behind it. */
+export function runAgain(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
+  return canvas.whileWorking(async () => {
+    await recipesAtHand()
+    const { promptNodeId, origin } = output.data
+    const result = origin?.chained ?? null
+    const made: string[] = []
+    const chained = result && (await throughEffects(canvas, promptNodeId, result, made))
+    // Otherwise the card of the effect says what went wrong.
+    if (chained || !result) {
+      const arrival = {
+        chained,
+        result,
+        again: output,
+        path: new Set<string>(),
+        suggested: new Set<string>(),
+      }
+      await runStep(canvas, promptNodeId, arrival)
+    }
+    await dropStepFiles(canvas, made)
+  })
+}
+
+/** A result as it reaches a step, with the effects on the way there. Null when one fails. */
+async function throughEffects(
+  canvas: LivingCanvas,
+  nodeId: string,
+  result: string,
+  made: string[],
+): Promise<string | null> {
+  const source = chainSource(canvas, nodeId)
+  if (source?.type !== 'function' || !isShaderRecipeNode(source)) return result
+  const input = await throughEffects(canvas, source.id, result, made)
+  const [rendered] = await renderShaderStep(canvas, source, input)
+  if (!rendered?.fileName) return null
+  made.push(rendered.fileName)
+  return rendered.fileName
 }
 
 /** What the user has launched. */
@@ -37,9 +76,7 @@ interface AskedRun {
   request?: RecipeRunRequest | undefined
 }
 
-interface Arrival {
-  /** The image that the step before has made. */
-  chained: string | null
+interface Arrival extends StepInput {
   /** The nodes on the way here. */
   path: ReadonlySet<string>
   /** Nodes that this launch has had scenes suggested for. */
@@ -50,7 +87,8 @@ interface Arrival {
 async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): Promise<void> {
   if (arrival.path.has(nodeId) || !(await canBePlanned(canvas, nodeId))) return
   const node = canvas.node(nodeId)
-  if (!node) return
+  // Nobody wants a result again that was deleted meanwhile.
+  if (!node || (arrival.again && !canvas.node(arrival.again.id))) return
   const results = await resultsOf(canvas, node, arrival)
   const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
   // An effect has no place of its own for its picture, which was only made for the steps behind it.
@@ -60,9 +98,12 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const wanted = isEffect ? files : files.filter((name) => shown.has(name))
   const { suggested } = arrival
   const path = new Set([...arrival.path, nodeId])
+  const before = arrival.result ?? (node.type === 'function' ? (node.data.chainedRef ?? null) : null)
   await Promise.all(
     wanted.flatMap((chained) =>
-      chainTargets(canvas, nodeId).map((target) => runStep(canvas, target.id, { chained, path, suggested })),
+      chainTargets(canvas, nodeId).map((target) =>
+        runStep(canvas, target.id, { chained, result: isEffect ? before : chained, path, suggested }),
+      ),
     ),
   )
   if (isEffect) await dropStepFiles(canvas, files)
@@ -70,13 +111,14 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
   const { request, written = writtenIn(node) } = arrival.asked ?? {}
-  if (node.type === 'prompt') return runPrompt(canvas, node.id, arrival.chained, written)
+  const { chained, result, again } = arrival
+  const input = { chained, result, again }
+  if (node.type === 'prompt') return runPrompt(canvas, node.id, input, written)
   const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
   if (node.type !== 'function' || !recipe) return []
-  const wired = recipeInputFiles(canvas, node.id)
-  const refs = request?.refs ?? [...new Set([...wired, ...(arrival.chained ? [arrival.chained] : [])])]
-  if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, recipe, refs)
-  if (recipe.analyzer === 'mockup-maker' && !request) {
+  const refs = request?.refs ?? picturesFor(canvas, node, recipe, input)
+  if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, { recipe, refs, input })
+  if (recipe.analyzer === 'mockup-maker' && !request && !again) {
     // Its own picture comes first. What to make of it, the user decides. It has room for the scenes of one picture.
     if (refs[0] && !arrival.suggested.has(node.id)) {
       arrival.suggested.add(node.id)
@@ -98,7 +140,21 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
     recipe,
     modelId,
     refs,
+    input,
   })
+}
+
+/** What is wired in, then what has come along the chain. A result that is made again may be for one of them alone. */
+function picturesFor(
+  canvas: LivingCanvas,
+  node: NodeOf<'function'>,
+  { inputMode }: CanvasRecipe,
+  { chained, again }: StepInput,
+): string[] {
+  const own = again?.data.origin?.picture
+  if (own) return [own]
+  if (again && chained && inputMode === 'per-image') return [chained]
+  return [...new Set([...recipeInputFiles(canvas, node.id), ...(chained ? [chained] : [])])]
 }
 
 /** What the user has written into a node. */
@@ -110,14 +166,14 @@ export function writtenIn({ type, data }: CanvasNode): WrittenPrompt {
 function runLocalStep(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
-  recipe: CanvasRecipe,
-  refs: readonly string[],
+  order: LocalOrder,
 ): Promise<RunResult[]> {
+  const { recipe, refs } = order
   if (recipe.id === CUTOUT_RECIPE_ID) {
-    return runCutoutRecipe(canvas, node.id, { recipe, refs, autoCrop: readAutoCrop(node.data) })
+    return runCutoutRecipe(canvas, node.id, { ...order, autoCrop: readAutoCrop(node.data) })
   }
   if (recipe.id === UPSCALE_RECIPE_ID) {
-    return runUpscaleRecipe(canvas, node.id, { recipe, refs, scale: readUpscaleScale(node.data) })
+    return runUpscaleRecipe(canvas, node.id, { ...order, scale: readUpscaleScale(node.data) })
   }
   return renderShaderStep(canvas, node, refs.at(-1) ?? null)
 }

@@ -1,11 +1,18 @@
 import { shallowReactive } from 'vue'
-import type { CanvasNode } from '#shared/canvas/canvas-nodes.ts'
+import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { canBePlanned } from './awaited-pictures.ts'
-import { chainSteps, computeChainDepth, computeChainMetrics, type Launch } from './chain-plan.ts'
-import { runChain, writtenIn } from './chain-run.ts'
+import {
+  chainSteps,
+  computeAgainMetrics,
+  computeChainDepth,
+  computeChainMetrics,
+  type Launch,
+  NOTHING,
+} from './chain-plan.ts'
+import { runAgain, runChain, writtenIn } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 
@@ -33,13 +40,29 @@ export async function launchNode(
   if (!node || isLaunching(node)) return
   // What is typed while it waits belongs to the next run.
   const written = writtenIn(node)
+  const own = request && { runs: request.plannedCount, cents: request.activeRunCost }
+  const price = () => computeChainMetrics(canvas, nodeId, own)
   launching.add(node)
   const isAgreed = await canvas
-    .whileWorking(() => agreeOnLaunch(canvas, nodeId, request))
+    .whileWorking(() => agreeOnLaunch(canvas, nodeId, price, request))
     .finally(() => launching.delete(node))
   if (!isAgreed) return
   startCooldown()
   await runChain(canvas, nodeId, { written, request })
+}
+
+/** "Try again" on a failed result: it is made once more, and every step behind it runs. */
+export async function launchAgain(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
+  const price = () => computeAgainMetrics(canvas, output) ?? NOTHING
+  if (isLaunching(output) || price().runs === 0) return
+  launching.add(output)
+  try {
+    await canvas.whileWorking(async () => {
+      if (await agreeOnLaunch(canvas, output.data.promptNodeId, price)) await runAgain(canvas, output)
+    })
+  } finally {
+    launching.delete(output)
+  }
 }
 
 /**
@@ -49,15 +72,15 @@ export async function launchNode(
 async function agreeOnLaunch(
   canvas: LivingCanvas,
   nodeId: string,
+  price: () => Launch,
   request?: RecipeRunRequest,
 ): Promise<boolean> {
-  const own = request && { runs: request.plannedCount, cents: request.activeRunCost }
-  let agreed = computeChainMetrics(canvas, nodeId, own)
+  let agreed = price()
   if (isLarge(canvas, nodeId, agreed) && !(await ask(canvas, nodeId, agreed))) return false
   for (;;) {
     for (const step of chainSteps(canvas, nodeId)) if (!(await canBePlanned(canvas, step))) return false
     if (request && isForOtherPicture(canvas, nodeId, request)) return false
-    const plan = computeChainMetrics(canvas, nodeId, own)
+    const plan = price()
     // Without anything to make, the run itself says what is missing.
     if (plan.runs === 0 || isSame(plan, agreed)) return true
     if (!(await ask(canvas, nodeId, plan))) return false

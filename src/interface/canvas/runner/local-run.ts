@@ -6,25 +6,42 @@ import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
-import { countRuns, readInputs } from './recipe-run.ts'
-import { createOutputNode, failOutput, followOutput, type RunResult } from './run-outputs.ts'
+import { countRuns, readInputs, recipeOrigin } from './recipe-run.ts'
+import {
+  createOutputNode,
+  failOutput,
+  followOutput,
+  NO_INPUT,
+  type RunResult,
+  type StepInput,
+} from './run-outputs.ts'
+
+export interface LocalOrder {
+  recipe: CanvasRecipe
+  refs: readonly string[]
+  input?: StepInput
+}
 
 /** One image for the models on this computer. */
 interface LocalJob {
   title: string
   modelId: string
+  recipe: CanvasRecipe
+  input: StepInput | undefined
   start: (fileName: string) => Promise<IpcResult<{ jobId: string }>>
 }
 
 export function runCutoutRecipe(
   canvas: LivingCanvas,
   nodeId: string,
-  { recipe, refs, autoCrop }: { recipe: CanvasRecipe; refs: readonly string[]; autoCrop: boolean },
+  { recipe, refs, input, autoCrop }: LocalOrder & { autoCrop: boolean },
 ): Promise<RunResult[]> {
   const { title } = recipe
   return runLocally(canvas, nodeId, refs, {
     title,
     modelId: CUTOUT_MODEL_ID,
+    recipe,
+    input,
     start: (fileName) =>
       bridge.startCutout({
         fileName,
@@ -41,12 +58,14 @@ export function runCutoutRecipe(
 export function runUpscaleRecipe(
   canvas: LivingCanvas,
   nodeId: string,
-  { recipe, refs, scale }: { recipe: CanvasRecipe; refs: readonly string[]; scale: UpscaleScale },
+  { recipe, refs, input, scale }: LocalOrder & { scale: UpscaleScale },
 ): Promise<RunResult[]> {
   const title = `${recipe.title} ×${scale}`
   return runLocally(canvas, nodeId, refs, {
     title,
     modelId: UPSCALE_MODEL_ID,
+    recipe,
+    input,
     start: (fileName) =>
       bridge.startUpscale({
         fileName,
@@ -125,13 +144,21 @@ async function runJob(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
   fileName: string,
-  { title, modelId, start }: LocalJob,
+  { title, modelId, recipe, input = NO_INPUT, start }: LocalJob,
 ): Promise<RunResult> {
   const place = (imageId: string | null) =>
     createOutputNode(
       canvas,
       node,
-      { prompt: title, model: modelId, aspectRatio: '', outputFormat: 'png', imageId },
+      {
+        prompt: title,
+        model: modelId,
+        aspectRatio: '',
+        outputFormat: 'png',
+        imageId,
+        origin: recipeOrigin(recipe, [fileName], input),
+      },
+      input,
       'function-out',
     )
   try {

@@ -9,8 +9,16 @@ import type { LivingCanvas } from '../living-canvas.ts'
 import { picturesArrive } from './awaited-pictures.ts'
 import { type FlattenedFiles, flattenSvgInputs } from './flatten-vectors.ts'
 import { gatherRunContext } from './run-context.ts'
-import { createOutputNode, failOutput, followOutput, orderImage, type RunResult } from './run-outputs.ts'
-import { type PlannedRun, planRuns } from './run-plan.ts'
+import {
+  createOutputNode,
+  failOutput,
+  followOutput,
+  NO_INPUT,
+  orderImage,
+  type RunResult,
+  type StepInput,
+} from './run-outputs.ts'
+import { planAgain, type PlannedRun, planRuns } from './run-plan.ts'
 import { type RunContext, runRequest } from './run-request.ts'
 
 type PromptNode = NodeOf<'prompt'>
@@ -22,13 +30,12 @@ interface PlannedOutput extends PlannedRun {
 }
 
 /**
- * Makes every image that a prompt node plans, and ends when all of them have. It goes on without its page. A chain
- * also gives the image of the step before.
+ * Makes every image that a prompt node plans, and ends when all of them have. It goes on without its page.
  */
 export function runPrompt(
   canvas: LivingCanvas,
   promptId: string,
-  chainedFile: string | null = null,
+  input: StepInput = NO_INPUT,
   given?: WrittenPrompt,
 ): Promise<RunResult[]> {
   return canvas.whileWorking(async () => {
@@ -37,7 +44,7 @@ export function runPrompt(
     // What is typed from now on belongs to the next run.
     const { prompt, enriched } = given ?? node.data
     if (!prompt.trim()) return []
-    const planned = planRuns(canvas, promptId)
+    const planned = input.again ? planAgain(canvas, input.again) : planRuns(canvas, promptId)
     if (planned.length === 0) {
       const isStrayed = hasStrayedSplitter(canvas, promptId)
       canvas.updateNodeData(node, {
@@ -45,11 +52,11 @@ export function runPrompt(
       })
       return []
     }
-    const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, prompt, run) }))
+    const outputs = planned.map((run) => ({ ...run, output: createOutput(canvas, node, prompt, run, input) }))
     countRun(canvas, node, 1)
     void ensureTitle(canvas, prompt)
     try {
-      return await makeImages(canvas, node, { prompt, enriched }, outputs, chainedFile)
+      return await makeImages(canvas, node, { prompt, enriched }, outputs, input)
     } finally {
       countRun(canvas, node, -1)
     }
@@ -60,15 +67,22 @@ function createOutput(
   canvas: LivingCanvas,
   node: PromptNode,
   prompt: string,
-  { settings }: PlannedRun,
+  { settings, fanImage, place }: PlannedRun,
+  input: StepInput,
 ): NodeOf<'output'> {
   const { model, aspectRatio, transparentBg } = settings
-  return createOutputNode(canvas, node, {
-    prompt,
-    model,
-    aspectRatio,
-    outputFormat: transparentBg ? 'png' : settings.outputFormat,
-  })
+  return createOutputNode(
+    canvas,
+    node,
+    {
+      prompt,
+      model,
+      aspectRatio,
+      outputFormat: transparentBg ? 'png' : settings.outputFormat,
+      origin: { chained: input.result, picture: fanImage, place },
+    },
+    input,
+  )
 }
 
 /** A node may run again before its last images are there. */
@@ -86,13 +100,13 @@ async function makeImages(
   node: PromptNode,
   { prompt, enriched }: WrittenPrompt,
   outputs: readonly PlannedOutput[],
-  chainedFile: string | null,
+  { chained }: StepInput,
 ): Promise<RunResult[]> {
   let flattened: FlattenedFiles
   let context: RunContext
   try {
     await picturesArrive(() => wiredPictures(canvas, node.id))
-    flattened = await flattenSvgInputs(canvas, node.id, chainedFile ? [chainedFile] : [])
+    flattened = await flattenSvgInputs(canvas, node.id, chained ? [chained] : [])
     context = await gatherRunContext(canvas, node.id, prompt)
   } catch (cause) {
     const error = failureWords(cause)
@@ -108,7 +122,7 @@ async function makeImages(
         prompt: { prompt, enriched },
         settings,
         model: canvas.models.find(({ id }) => id === settings.model),
-        own: { wired, chained: asPicture(chainedFile), fanned: asPicture(fanImage) },
+        own: { wired, chained: asPicture(chained), fanned: asPicture(fanImage) },
         context,
         orchestrationId: canvas.id,
       })

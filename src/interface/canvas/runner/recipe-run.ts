@@ -1,4 +1,4 @@
-import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { NodeOf, ResultOrigin } from '#shared/canvas/canvas-nodes.ts'
 import { failureSentence } from '#shared/failures.ts'
 import {
   ASPECT_RATIO_CHOICES,
@@ -16,7 +16,15 @@ import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipe
 import type { RecipeOption } from './recipe-request.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
 import { flattenSvgInputs } from './flatten-vectors.ts'
-import { createOutputNode, failOutput, followOutput, orderImage, type RunResult } from './run-outputs.ts'
+import {
+  createOutputNode,
+  failOutput,
+  followOutput,
+  NO_INPUT,
+  orderImage,
+  type RunResult,
+  type StepInput,
+} from './run-outputs.ts'
 
 export interface RecipeOrder {
   recipe: CanvasRecipe
@@ -26,6 +34,7 @@ export interface RecipeOrder {
   userPrompt?: string
   /** Added to the recipe's own prompt. */
   recipePromptExtra?: string
+  input?: StepInput
 }
 
 /** One image of a recipe's run. */
@@ -51,8 +60,8 @@ export function runFunctionRecipe(
     countRuns(canvas, node, count)
     try {
       const jobs = await recipeJobs(order, refs)
-      // Nobody pays for images of a node that was deleted while this was prepared.
-      if (!canvas.node(nodeId)) return []
+      // Nobody pays for images whose node or place was deleted while this was prepared.
+      if (![nodeId, order.input?.again?.id ?? nodeId].every(canvas.node)) return []
       const results = await Promise.all(jobs.map((job) => startRecipeGeneration(canvas, node, order, job)))
       if (order.recipe.kind === 'custom') void keepFirstResult(order.recipe, results)
       return results
@@ -83,7 +92,8 @@ export function countRuns(canvas: LivingCanvas, node: NodeOf<'function'>, change
   canvas.updateNodeData(node, { activeRuns, ...(change > 0 && { error: null }) })
 }
 
-function jobCount({ recipe, options = [] }: RecipeOrder, refs: readonly string[]): number {
+function jobCount({ recipe, options = [], input }: RecipeOrder, refs: readonly string[]): number {
+  if (input?.again) return 1
   switch (recipe.inputMode) {
     case 'no-input':
       return 1
@@ -97,7 +107,7 @@ function jobCount({ recipe, options = [] }: RecipeOrder, refs: readonly string[]
 }
 
 async function recipeJobs(order: RecipeOrder, refs: readonly string[]): Promise<RecipeJob[]> {
-  const { recipe, modelId, options = [] } = order
+  const { recipe, modelId, options = [], input } = order
   const prompt = composeRecipePrompt(order)
   const ratioOf = async (name = '') => aspectRatioForSize(await pictureSize(name))
   switch (recipe.inputMode) {
@@ -106,6 +116,10 @@ async function recipeJobs(order: RecipeOrder, refs: readonly string[]): Promise<
     case 'combined':
       return [{ refs, modelId, aspectRatio: await ratioOf(refs[0]), prompt }]
     case 'one-to-many': {
+      const failed = input?.again?.data
+      if (failed) {
+        return [{ refs, modelId: failed.model, aspectRatio: failed.aspectRatio, prompt: failed.prompt }]
+      }
       const ownRatio = await ratioOf(refs[0])
       return options.map((option) => ({
         refs: refs.slice(0, 1),
@@ -153,7 +167,7 @@ async function pictureSize(name: string): Promise<{ width: number; height: numbe
 async function startRecipeGeneration(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
-  { recipe, userPrompt = '' }: RecipeOrder,
+  { recipe, userPrompt = '', input = NO_INPUT }: RecipeOrder,
   { refs, modelId, aspectRatio, prompt }: RecipeJob,
 ): Promise<RunResult> {
   const place = (imageId: string | null) =>
@@ -166,7 +180,9 @@ async function startRecipeGeneration(
         aspectRatio: ratioFromModel(canvas, modelId, aspectRatio),
         outputFormat: 'jpg',
         imageId,
+        origin: recipeOrigin(recipe, refs, input),
       },
+      input,
       'function-out',
     )
   if (useGenerationKillSwitch().isPaused.value) {
@@ -205,6 +221,16 @@ async function startRecipeGeneration(
   } catch (cause) {
     return failOutput(canvas, place(null), failureWords(cause))
   }
+}
+
+/** Most recipes make an image of each picture. */
+export function recipeOrigin(
+  { inputMode }: CanvasRecipe,
+  [first]: readonly string[],
+  { chained, result }: StepInput,
+): ResultOrigin {
+  const hasOwnPicture = (inputMode === 'per-image' || inputMode === 'one-to-many') && first !== chained
+  return { chained: result, picture: (hasOwnPicture && first) || null, place: 0 }
 }
 
 /** A model makes the nearest shape that it knows, and its picture needs room for that. */

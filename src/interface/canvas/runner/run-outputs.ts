@@ -23,11 +23,24 @@ export interface RunResult {
 type Output = NodeOf<'output'>
 type OutputData = CanvasNodeData['output']
 
+/** What a step runs for, beside what its node says. */
+export interface StepInput {
+  /** The picture that has come along the chain. */
+  chained: string | null
+  /** The same as it was before effects were put on it. */
+  result: string | null
+  /** The failed result that alone is made again. It keeps its place and its lines. */
+  again?: Output | undefined
+}
+
+export const NO_INPUT: StepInput = { chained: null, result: null }
+
 /** A node for one image, beside the node that makes it and joined to it. */
 export function createOutputNode(
   canvas: LivingCanvas,
   source: CanvasNode,
   given: Pick<OutputData, 'prompt' | 'model' | 'aspectRatio' | 'outputFormat'> & Partial<OutputData>,
+  { again }: StepInput,
   sourcePort: PortId = 'prompt-out',
 ): Output {
   const id = `output-${source.id}-${crypto.randomUUID()}`
@@ -38,6 +51,11 @@ export function createOutputNode(
     fileName: null,
     error: null,
     ...given,
+  }
+  const failed = again && canvas.node(again.id)
+  if (failed?.type === 'output') {
+    canvas.updateNodeData(failed, data)
+    return failed
   }
   const [output] = canvas.add({
     nodes: [{ id, type: 'output', position: resultPlace(canvas, source.id, given.aspectRatio), data }],

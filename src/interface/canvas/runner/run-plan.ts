@@ -10,7 +10,7 @@ import {
   splitterKind,
   wiredPictures,
 } from '#shared/canvas/canvas-graph.ts'
-import { newNodeData, type PromptSettingsNodeData } from '#shared/canvas/canvas-nodes.ts'
+import { newNodeData, type NodeOf, type PromptSettingsNodeData } from '#shared/canvas/canvas-nodes.ts'
 import { picturePriceCents, referencesCostCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { promptCapabilities } from '#interface/prompt/prompt-capabilities.ts'
@@ -27,11 +27,12 @@ export interface PlannedRun {
   settings: RunSettings
   /** The picture of this run alone, from a splitter. */
   fanImage: string | null
+  /** Which of those with this picture. It stays the same when a model of the others can't run any more. */
+  place: number
 }
 
-/** The settings that a prompt runs with, those whose model can be used. None where a splitter leads to the wrong port. */
+/** The settings that a prompt runs with, those whose model can be used. */
 export function resolveSettingsList(canvas: PlannedCanvas, promptId: string): RunSettings[] {
-  if (hasStrayedSplitter(canvas, promptId)) return []
   return wiredSettings(canvas, promptId).filter((settings) => priceOf(canvas, settings) !== null)
 }
 
@@ -39,10 +40,16 @@ export function resolveSettingsList(canvas: PlannedCanvas, promptId: string): Ru
 export function planRuns(canvas: PlannedCanvas, promptId: string): PlannedRun[] {
   const images = fanImages(canvas, promptId)
   const fan = images.length > 0 ? images : [null]
-  return resolveSettingsList(canvas, promptId).flatMap((settings) =>
-    Array.from({ length: settings.numberOfRuns }, () =>
-      fan.map((fanImage) => ({ settings, fanImage })),
-    ).flat(),
+  return wiredSettings(canvas, promptId)
+    .flatMap((settings) => Array.from({ length: settings.numberOfRuns }, () => settings))
+    .flatMap((settings, place) => fan.map((fanImage) => ({ settings, fanImage, place })))
+    .filter(({ settings }) => priceOf(canvas, settings) !== null)
+}
+
+/** The one that has made this result, as it is planned now. None when it isn't any more. */
+export function planAgain(canvas: PlannedCanvas, { data }: NodeOf<'output'>): PlannedRun[] {
+  return planRuns(canvas, data.promptNodeId).filter(
+    ({ fanImage, place }) => fanImage === data.origin?.picture && place === data.origin.place,
   )
 }
 
@@ -52,8 +59,11 @@ export function computePnRuns(canvas: PlannedCanvas, promptId: string): number {
 }
 
 /** What the prompt box would name for the same order. */
-export function computePnCostCents(canvas: PlannedCanvas, promptId: string): number {
-  const runs = planRuns(canvas, promptId)
+export function computePnCostCents(
+  canvas: PlannedCanvas,
+  promptId: string,
+  runs: readonly PlannedRun[] = planRuns(canvas, promptId),
+): number {
   const pictures = runs.reduce((sum, { settings }) => sum + (priceOf(canvas, settings) ?? 0), 0)
   if (pictures === 0) return 0
   const checked = new Set(runs.flatMap(({ settings, fanImage }) => (settings.think ? [fanImage] : [])))
@@ -77,8 +87,12 @@ function sendsReferences(canvas: PlannedCanvas, promptId: string): boolean {
   )
 }
 
-/** Of the first line that ends there; without one, what holds for the whole canvas. */
+/**
+ * Of the first line that ends there; without one, what holds for the whole canvas. None where a splitter leads to the
+ * wrong port.
+ */
 function wiredSettings(canvas: PlannedCanvas, promptId: string): RunSettings[] {
+  if (hasStrayedSplitter(canvas, promptId)) return []
   const [edge] = canvas.edgesInto(promptId, 'settings-in')
   if (!edge) return globalSettings(canvas)
   const source = canvas.node(edge.source)
