@@ -50,6 +50,10 @@ export function perceivedLuminance(color: string): number {
   return rgb ? (0.299 * rgb.r + 0.587 * rgb.g + 0.114 * rgb.b) / 255 : UNKNOWN_LUMINANCE
 }
 
+export function isLightColor(hex: string): boolean {
+  return hex.startsWith('#') && hexToRgb(hex) !== null && perceivedLuminance(hex) > 0.6
+}
+
 /** The luminance that contrast is measured with. */
 export function relativeLuminance(color: string): number {
   const rgb = hexToRgb(color)

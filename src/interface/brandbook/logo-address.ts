@@ -1,6 +1,6 @@
-import { isLightColor } from '#interface/brands/brand-logo-ground.ts'
 import type { LogoLockups, LogoSilhouette } from '#interface/brands/logo-mark/logo-mark.ts'
 import { logoOriginalUrl, tintLogoMark } from '#interface/brands/logo-mark/paint-logo-mark.ts'
+import { isLightColor } from '#shared/colors.ts'
 import type { BrandbookTheme } from './brandbook-theme.ts'
 
 const LOCKUPS: readonly (keyof LogoLockups)[] = ['horizontal', 'stacked', 'symbol', 'wordmark']

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { hexToRgb, perceivedLuminance, relativeLuminance, rgbLuminance } from '#shared/colors.ts'
+import { hexToRgb, relativeLuminance, rgbLuminance } from '#shared/colors.ts'
 
 /** A mid grey, for logos that vanish on both white and black. */
 export const NEUTRAL_GROUND = '#8c8c8c'
@@ -102,8 +102,4 @@ export function needsDarkGround(histogram: number[] | null): boolean {
 
 export function isDarkColor(hex: string): boolean {
   return hexToRgb(hex) !== null && relativeLuminance(hex) < 0.18
-}
-
-export function isLightColor(hex: string): boolean {
-  return hex.startsWith('#') && hexToRgb(hex) !== null && perceivedLuminance(hex) > 0.6
 }

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { chooseLogoFile, logoSvgDataUrl, paintedLogoDataUrl } from '#interface/brands/brand-logo-display.ts'
+import { logoSvgDataUrl, paintedLogoDataUrl } from '#interface/brands/brand-logo-display.ts'
 import {
   bestGroundColor,
   isDarkColor,
@@ -10,6 +10,7 @@ import { useRecoloredLogos } from '#interface/brands/use-recolored-logos.ts'
 import { mediaPreviewUrl } from '#interface/media/media-urls.ts'
 import { logoVariantFiles } from '#shared/brands/brand-fields.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { chooseLogoFile } from '#shared/brands/logo-choice.ts'
 import type { DesignSystemLabels } from './design-labels.ts'
 import { PAPER, type SheetShades } from './design-tokens.ts'
 

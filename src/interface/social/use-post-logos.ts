@@ -1,13 +1,9 @@
 import { computed } from 'vue'
-import {
-  chooseLogoFile,
-  logoSvgDataUrl,
-  paintedLogoDataUrl,
-  type LogoChoice,
-} from '#interface/brands/brand-logo-display.ts'
+import { logoSvgDataUrl, paintedLogoDataUrl } from '#interface/brands/brand-logo-display.ts'
 import { logoGroundFor } from '#interface/brands/brand-logo-ground.ts'
 import { useRecoloredLogos } from '#interface/brands/use-recolored-logos.ts'
 import { logoVariantFiles, type BrandLogoVariants } from '#shared/brands/brand-fields.ts'
+import { chooseLogoFile, type LogoChoice } from '#shared/brands/logo-choice.ts'
 import {
   resolveOpaqueSocialColor,
   splitSocialColor,

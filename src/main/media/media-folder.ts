@@ -220,7 +220,15 @@ async function isMissingOr(kind: 'file' | 'directory', path: string): Promise<bo
 }
 
 export async function mediaFileExists(name: unknown): Promise<boolean> {
-  const path = await resolveMediaFilePath(name)
+  return isThere(await resolveMediaFilePath(name))
+}
+
+/** Logos are drawn from their master where there is one. */
+export async function logoFileExists(name: unknown): Promise<boolean> {
+  return (await isThere(await resolveSvgMasterPath(name))) || mediaFileExists(name)
+}
+
+async function isThere(path: LibraryPathResult): Promise<boolean> {
   if (!path.ok) return false
   return access(path.fullPath, constants.F_OK).then(
     () => true,

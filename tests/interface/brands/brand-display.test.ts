@@ -4,8 +4,8 @@ import sharp from 'sharp'
 import { replaceFontFace, selectFontSet, fontStack } from '#interface/brands/brand-font-sets.ts'
 import { imageGround } from '#interface/brands/brand-logo-ground.ts'
 import { bestContrastColor, brandPreviewColors } from '#interface/brands/brand-display-colors.ts'
-import { chooseLogoFile } from '#interface/brands/brand-logo-display.ts'
 import { tintSvgSilhouette } from '#interface/brands/logo-silhouette.ts'
+import { chooseLogoFile } from '#shared/brands/logo-choice.ts'
 
 const MOON = 'M20 20h60v60h-60z'
 const drawing = (content: string) =>

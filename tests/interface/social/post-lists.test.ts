@@ -5,6 +5,7 @@ import type { SocialRenderRequest } from '#bridge/social-render.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import type { SocialCreation, SocialFolder } from '#shared/social/social-posts.ts'
 import { postLayout, socialPost } from '../../support/social.ts'
+import { until } from '../../support/until.ts'
 
 /** The main process, as far as it knows posts. */
 let stored: SocialCreation[] = []
@@ -164,23 +165,31 @@ test('missing pictures are drawn two at a time, in order, and each once', async 
   const ask = (key: string) => requestSocialThumb(key, postLayout({ background: `#00000${key}` }), look)
   const answers = ['1', '2', '1', '3', '4'].map(ask)
   const drawn = () => renders.map(({ request }) => request.template.background.at(-1)).join('')
-  assert.equal(drawn(), '12')
+  await until(() => drawn() === '12')
   renders[1]?.finish(false)
   assert.equal(await answers[1], null)
-  await settled()
-  assert.equal(drawn(), '123')
+  await until(() => drawn() === '123')
   renders[0]?.finish(true)
   assert.match((await answers[0]) ?? '', /1\.jpg\?drawn=\d+$/)
   assert.equal(await answers[2], await answers[0])
-  await settled()
+  await until(() => drawn() === '1234')
   for (const { finish } of renders) finish(true)
   await Promise.all(answers)
   assert.equal(drawn(), '1234')
 })
 
-test('a small picture without one of its photographs is shown, but not kept', async (t) => {
-  t.mock.method(globalThis, 'fetch', async () => new Response(null, { status: 404 }))
-  const answer = requestSocialThumb('5', postLayout(), look)
-  renders.at(-1)?.finish(true)
-  assert.match((await answer) ?? '', /^blob:/)
+test('a small picture without one of its photographs is drawn once, and again when that is back', async (t) => {
+  let status = 404
+  t.mock.method(globalThis, 'fetch', async () => new Response(null, { status }))
+  async function visit(): Promise<string | null> {
+    const answer = requestSocialThumb('5', postLayout(), look)
+    await settled()
+    for (const { finish } of renders) finish(true)
+    return answer
+  }
+  const first = await visit()
+  assert.match(first ?? '', /^blob:/)
+  assert.deepEqual([await visit(), renders.length], [first, 1])
+  status = 200
+  assert.match((await visit()) ?? '', /5\.jpg\?drawn=\d+$/)
 })

@@ -516,7 +516,11 @@ test('a brand gets one post by itself, however many pictures arrive at once', as
   assert.equal(chats().filter(({ user }) => writerAsked(user) === 'opening').length, 1)
 })
 
-test('an assistant is told which picture of a post was deleted, instead of getting the post without it', async () => {
+test('an assistant is told what of a post was deleted, instead of getting the post without it', async () => {
   const { id } = finishedPost(['portrait'], { pool: ['deleted.png'] })
   await assert.rejects(exportSocialCreation(id), { message: 'Reference file not found: deleted.png' })
+
+  const signed = finishedPost(['portrait'])
+  updateBrand(signed.brandId!, { logoSvgFileName: 'brand-logo-deleted.svg' })
+  await assert.rejects(exportSocialCreation(signed.id), { message: /^The brand's logo is no longer / })
 })

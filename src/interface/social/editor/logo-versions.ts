@@ -1,6 +1,6 @@
-import { chooseLogoFile } from '#interface/brands/brand-logo-display.ts'
 import { translate } from '#interface/messages.ts'
 import type { BrandLogoVariants } from '#shared/brands/brand-fields.ts'
+import { chooseLogoFile } from '#shared/brands/logo-choice.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 
 export interface BrandLogoFiles {

@@ -1,7 +1,7 @@
 import { bridge } from '#interface/bridge.ts'
 import { mediaUrl } from '#interface/media/media-urls.ts'
 import type { SocialTemplate } from '#shared/social/social-template.ts'
-import { requirePostFiles } from '../required-files.ts'
+import { missingPostFiles } from '../required-files.ts'
 import type { SocialPostLook } from '../social-post-look.ts'
 import { SOCIAL_THUMB_WIDTH } from './social-thumb-key.ts'
 
@@ -11,6 +11,8 @@ const JPEG_QUALITY = 86
 const waiting: (() => Promise<void>)[] = []
 let running = 0
 const underway = new Map<string, Promise<string | null>>()
+/** Pictures that the main process doesn't keep, by what they show. */
+const unkept = new Map<string, string>()
 
 /** Where the main process keeps the picture, if it has been drawn before. */
 export function socialThumbUrl(key: string): string {
@@ -54,6 +56,9 @@ async function renderSocialThumb(
   shown: SocialPostLook,
   key: string,
 ): Promise<string | null> {
+  const version = await versionNow(template, shown, key)
+  const known = unkept.get(version)
+  if (known) return known
   const { pool, ...look } = shown
   const answer = await bridge.socialRender({
     template,
@@ -66,12 +71,18 @@ async function renderSocialThumb(
   if (!answer.ok) return null
   const data = new Uint8Array(answer.data)
   // One with a gap is not kept: the files may be back tomorrow, such as with their disk.
-  const isWhole = await requirePostFiles(template, shown).then(
-    () => true,
-    () => false,
-  )
+  const isWhole = version === key
+  const isSteady = (await versionNow(template, shown, key)) === version
   // The page remembers that there was nothing under the plain address.
-  if (isWhole && (await bridge.socialSaveThumb(key, data)).ok)
+  if (isWhole && isSteady && (await bridge.socialSaveThumb(key, data)).ok)
     return `${socialThumbUrl(key)}?drawn=${Date.now()}`
-  return URL.createObjectURL(new Blob([data], { type: 'image/jpeg' }))
+  const address = URL.createObjectURL(new Blob([data], { type: 'image/jpeg' }))
+  if (isSteady) unkept.set(version, address)
+  return address
+}
+
+/** The key alone for a post that has all its files. */
+async function versionNow(template: SocialTemplate, look: SocialPostLook, key: string): Promise<string> {
+  const missing = await missingPostFiles(template, look)
+  return [key, ...missing.map(({ name }) => name)].join()
 }

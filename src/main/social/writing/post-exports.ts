@@ -1,18 +1,22 @@
 import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
-import { mediaFileExists, resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
+import {
+  logoFileExists,
+  mediaFileExists,
+  resolveMediaFilePath,
+  writeGeneratedMediaFile,
+} from '#main/media/media-folder.ts'
 import { renderSocialPng, socialRenderSize, tryRenderSocialJpeg } from '#main/media/social-raster.ts'
 import { failure } from '#shared/failures.ts'
 import { slugify } from '#shared/slugify.ts'
 import { socialCanvasOf, socialExportWidth } from '#shared/social/social-canvas.ts'
+import { requireSocialFiles, type SocialFile } from '#shared/social/social-files.ts'
 import { socialFormat } from '#shared/social/social-formats.ts'
-import { socialImageLayers, socialSlotFile } from '#shared/social/social-pictures.ts'
 import {
   isWaitingForPictures,
   type SocialCreation,
   socialCreationFormats,
 } from '#shared/social/social-posts.ts'
-import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { requirePost } from '../social-requests.ts'
 import { renderRequest } from './post-render.ts'
 import { settledLayout } from './settled-layout.ts'
@@ -65,9 +69,10 @@ async function exportFormat(post: SocialCreation, format: string): Promise<Socia
   }
   const brand = post.brandId ? getBrand(post.brandId) : null
   const settled = settledLayout(layout, brand)
-  await requirePictures(settled)
   const width = socialExportWidth(settled)
-  const png = await renderSocialPng(renderRequest(settled, post, brand, width))
+  const request = renderRequest(settled, post, brand, width)
+  await requireSocialFiles(settled, { ...request.look, pool: request.pool }, isStored)
+  const png = await renderSocialPng(request)
   const name = `social-${slugify(post.name, 'post')}-${format}-${randomUUID().slice(0, 8)}.png`
   const written = await writeGeneratedMediaFile(name, png)
   if (!written.ok) throw new Error(written.error)
@@ -80,10 +85,6 @@ async function exportFormat(post: SocialCreation, format: string): Promise<Socia
   }
 }
 
-/** One that was deleted from the library would be a grey box. */
-async function requirePictures({ layers, pool = [] }: SocialTemplate): Promise<void> {
-  for (const { slot, hidden } of socialImageLayers({ layers })) {
-    const name = hidden ? null : socialSlotFile(pool, slot)
-    if (name && !(await mediaFileExists(name))) throw failure('errors.referenceMissing', { name })
-  }
+function isStored({ kind, name }: SocialFile): Promise<boolean> {
+  return kind === 'logo' ? logoFileExists(name) : mediaFileExists(name)
 }
