@@ -1,6 +1,8 @@
 import { generationMembers, type GenerationBatchRequest } from '#bridge/generation.ts'
 import { registerHandlers, type Handle } from '#bridge/handlers.ts'
 import { passAnswer, tryAnswer } from '#main/core/channel-errors.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory } from '#main/media/media-folder.ts'
 import {
   concurrencyState,
   isGenerationPaused,
@@ -65,7 +67,12 @@ export function registerGenerationIpc(handle: Handle): void {
         return { ...log, pageSize: GENERATION_LOG_PAGE_SIZE }
       }),
     deleteGeneration: (id) =>
-      passAnswer('Failed to delete.', () => deleteGeneratedImage(requireText(id, 'Invalid id.'))),
+      passAnswer('Failed to delete.', async () => {
+        const imageId = requireText(id, 'Invalid id.')
+        // Its file would be back in the library with the drive.
+        if (getGeneratedImage(imageId)?.fileName) await requireMediaDrive(getMediaDirectory())
+        return deleteGeneratedImage(imageId)
+      }),
   })
 }
 

@@ -6,6 +6,7 @@ import { getDatabase, statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { listFavoriteFileNames, pruneFavorites } from '#main/media/favorites.ts'
 import { type FileStatus, statMediaFiles } from '#main/media/file-statuses.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, reachFolder } from '#main/media/media-folder.ts'
 import { isMediaFileName } from '#main/media/media-names.ts'
 import { readMediaTags } from '#main/media/media-tags.ts'
@@ -27,6 +28,7 @@ const PROMPTS_AT_ONCE = 2_000
 export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaListResult> {
   try {
     const directory = getMediaDirectory()
+    await requireMediaDrive(directory)
     const folder = await reachFolder(directory, { create: true })
     const present = await readMediaFileNames(folder)
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))

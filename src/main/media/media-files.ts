@@ -4,9 +4,10 @@ import { extname } from 'node:path'
 import sharp from 'sharp'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { PICTURE_INPUT, MAX_MEDIA_FILE_BYTES } from './encode-for-library.ts'
-import { orFailure, type Failure } from './failure.ts'
+import { failureOf, orFailure, type Failure } from './failure.ts'
 import { removeFavorite } from './favorites.ts'
-import { resolveMediaFilePath } from './media-folder.ts'
+import { requireMediaDrive } from './media-drive.ts'
+import { getMediaDirectory, resolveMediaFilePath } from './media-folder.ts'
 import { mimeTypeForExtension } from './media-names.ts'
 import { deleteMediaTags } from './media-tags.ts'
 
@@ -44,8 +45,14 @@ export function mediaImageInfo(name: string): Promise<MediaImageInfo> {
 export async function requireMediaFile(name: string): Promise<string> {
   const path = await resolveMediaFilePath(name)
   const status = path.ok ? await lstat(path.fullPath).catch(() => null) : null
-  if (!path.ok || !status?.isFile()) throw new Error(FILE_NOT_FOUND)
+  if (!path.ok || !status?.isFile()) throw await missingFile()
   return path.fullPath
+}
+
+/** While its drive is away, nobody can say that a file is gone: whoever took it for deleted would forget about it. */
+async function missingFile(cause?: unknown): Promise<Error> {
+  await requireMediaDrive(getMediaDirectory())
+  return new Error(FILE_NOT_FOUND, { cause })
 }
 
 /** Names without a file are left out. */
@@ -57,6 +64,7 @@ export async function mediaFileSizes(names: string[]): Promise<Record<string, nu
       return status?.isFile() ? [[name, status.size] as const] : []
     }),
   )
+  if (sizes.some((size) => size.length === 0)) await requireMediaDrive(getMediaDirectory())
   return Object.fromEntries(sizes.flat())
 }
 
@@ -70,18 +78,22 @@ export function deleteMediaFile(name: string): Promise<{ ok: true } | Failure> {
       () => true,
       (error: NodeJS.ErrnoException) => (error.code === 'ENOENT' ? false : Promise.reject(error)),
     )
+    const missing = existed ? null : await missingFile()
     removeFavorite(name)
     deleteMediaTags(name)
-    return existed ? { ok: true } : { ok: false, error: FILE_NOT_FOUND }
+    return missing ? failureOf(missing) : { ok: true }
   })
 }
 
 function withMediaPath<T>(name: string, work: (path: string) => Promise<T>): Promise<T | Failure> {
   return orFailure(async () => {
     const path = await resolveMediaFilePath(name)
-    if (!path.ok) throw failure('errors.file.invalidName')
-    return work(path.fullPath).catch((error: NodeJS.ErrnoException) => {
-      throw error.code === 'ENOENT' ? new Error(FILE_NOT_FOUND, { cause: error }) : error
+    if (!path.ok) {
+      await requireMediaDrive(getMediaDirectory())
+      throw failure('errors.file.invalidName')
+    }
+    return work(path.fullPath).catch(async (error: NodeJS.ErrnoException) => {
+      throw error.code === 'ENOENT' ? await missingFile(error) : error
     })
   })
 }

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { mkdirSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import sharp from 'sharp'
-import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
+import { listMediaFiles } from '#main/library/media-listing.ts'
 import { isFavorite, migrateFavorites, setFavorite } from '#main/media/favorites.ts'
 import {
   deleteMediaFile,
@@ -134,6 +135,29 @@ test('deleting a file clears its favourite and tags, also when the file was gone
     assert.deepEqual([isFavorite('a.png'), readMediaTags().has('a.png')], [false, false])
   }
   assert.deepEqual(await deleteMediaFile('../a.png'), { ok: false, error: 'Invalid file name.' })
+})
+
+test('while the drive with the folder is away, no file counts as deleted', async () => {
+  setFavorite('away.png', true)
+  writeMediaTags('away.png', { colors: ['red'], subjects: [], medium: null })
+  const folder = join(studio.userData, 'drive', 'pictures')
+  setSetting('media_directory', folder)
+  setSetting('media_directory_mount', dirname(folder))
+  const away = { ok: false, error: failureSentence('errors.folder.driveGone') }
+  try {
+    // Some systems leave the folder where the drive was mounted, others take it away.
+    for (const isLeft of [false, true]) {
+      if (isLeft) mkdirSync(folder, { recursive: true })
+      for (const ask of [deleteMediaFile, readMediaFileBytes, () => listMediaFiles()]) {
+        assert.deepEqual(await ask('away.png'), away)
+      }
+      await assert.rejects(mediaFileSizes(['away.png']), { message: away.error })
+    }
+    assert.deepEqual([isFavorite('away.png'), readMediaTags().has('away.png')], [true, true])
+  } finally {
+    setSetting('media_directory', '')
+    setSetting('media_directory_mount', '')
+  }
 })
 
 test('whoever asks for a file that is gone reads a sentence, not the words of the system', async () => {
