@@ -20,6 +20,8 @@ interface Order {
   input: object
   work: Promise<CallResult>
   isMade: boolean
+  /** Whoever gave it waits for it: the same words mean a second order then, not a look at the first. */
+  isHeard: boolean
 }
 
 /** What is being done, or was done without anybody hearing of it: the same words get its result once, and nothing new. */
@@ -27,22 +29,26 @@ const orders = new Map<string, Order>()
 
 export async function answerCall(tool: StudioTool, input: object, signal: AbortSignal): Promise<CallResult> {
   const words = `${tool.name} ${JSON.stringify(input)}`
-  const order = orders.get(words) ?? begin(words, tool, input)
+  const known = orders.get(words)
+  const order = known ?? begin(words, tool, input)
   const isReading = tool.effect === 'reads'
   if (!isReading) orders.set(words, order)
   const shown = isReading ? ordersShownBy(tool, input) : []
+  const isDoubled = known?.isHeard
   const result = await Promise.race([order.work, after(PATIENCE_MS)])
   if (!result || signal.aborted) {
+    order.isHeard = false
     void order.work.then(() => after(LATE_RESULT_HOLDS_MS)).then(() => forget(order))
   } else {
     forget(order)
     if (!result.isError) shown.forEach(forget)
   }
-  return result ?? { content: [text(stillAtIt(tool))] }
+  if (!result) return { content: [text(stillAtIt(tool))] }
+  return isDoubled ? { ...result, content: [...result.content, text(DOUBLED)] } : result
 }
 
 function begin(words: string, tool: StudioTool, input: object): Order {
-  const order = { words, tool, input, work: perform(tool, input), isMade: false }
+  const order = { words, tool, input, work: perform(tool, input), isMade: false, isHeard: true }
   void order.work.then(({ isError }) => (order.isMade = !isError))
   return order
 }
@@ -69,6 +75,8 @@ async function perform(tool: StudioTool, input: object): Promise<CallResult> {
   }
 }
 
+const DOUBLED =
+  'You made this same call twice at once. It was done once, and this is the answer to both. If the user wants it twice, call again in 10 seconds.'
 const TOO_LARGE = 'It is done, but the answer is too large to be handed over. Ask for less at once.'
 
 function stillAtIt({ effect, resultIn }: StudioTool): string {

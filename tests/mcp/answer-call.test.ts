@@ -55,6 +55,16 @@ test('paid work that takes too long goes on, and the same order fetches its resu
   mock.timers.reset()
 })
 
+test('an assistant that makes one call twice at once hears that it was done once', async () => {
+  const { runs, call } = slowTool('changes')
+  const both = [call(), call()]
+  runs[0]?.([text('made')])
+  const [first, second] = await Promise.all(both)
+  assert.deepEqual(first, { content: [text('made')] })
+  assert.match(JSON.stringify(second), /made.*It was done once/)
+  assert.equal(runs.length, 1)
+})
+
 test('a result that the assistant no longer waited for is kept for it', async () => {
   const { runs, call } = slowTool('changes')
   const canceled = call(AbortSignal.abort())

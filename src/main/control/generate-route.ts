@@ -53,7 +53,7 @@ export const routeGenerate = answeringBody(async (body, { response }) => {
   )
   const started = startGenerationBatch(order)
   if (!started.ok) throw refuseByGuard({ ...started, message: started.error })
-  const { jobIds } = started
+  const { jobIds, deduplicated } = started
   for (const id of jobIds) broadcastGenerationStarted(id)
   return {
     jobId: jobIds[0],
@@ -68,6 +68,7 @@ export const routeGenerate = answeringBody(async (body, { response }) => {
         ? { native: true }
         : { keyColor: order.transparentBgColor },
     }),
+    ...(deduplicated && { deduplicated }),
   }
 })
 

@@ -71,11 +71,15 @@ export const generateImages = defineTool({
         'What the model should see: a product, a place, a pose. Say in the prompt what to take from them.',
       ),
   }),
-  run: async (input) => [
-    facts(await tellStudio('/generate', input)),
-    text('Next: get_images with these jobIds.'),
-  ],
+  run: async (input) => {
+    const answer = await tellStudio('/generate', input)
+    const ordered = facts(answer)
+    return [ordered, text(answer['deduplicated'] ? ORDERED_BEFORE : 'Next: get_images with these jobIds.')]
+  },
 })
+
+const ORDERED_BEFORE =
+  'These are the images that were ordered in the same words a moment ago: nothing new was ordered. If the user wants more of them, order again in 10 seconds.'
 
 export const getImages = defineTool({
   name: 'get_images',
@@ -100,11 +104,15 @@ function noSuchOrder(ids: readonly string[]): string {
   return `No image was ordered under ${ids.join(', ')}. generate_images answers with the right jobIds.`
 }
 
+const REMOVED = 'The user has removed this image. Make it again only if they ask for it.'
+
 async function readJob(id: string): Promise<Facts | null> {
   const answer = await findInStudio(`/generation/${encodeURIComponent(id)}`)
   if (!answer) return null
   const { image, fullPath } = answer
   const { status, error, fileName, modelId, costUsd, modelDownload } = isRecord(image) ? image : {}
+  if (status === 'deleted' || status === 'dismissed')
+    return { id, status: 'deleted', error: REMOVED, costUsd }
   return { id, status, error, fileName, fullPath, modelId, costUsd, modelDownload }
 }
 

@@ -72,6 +72,7 @@ test('images are ordered in the name of the assistant, and the window hears of t
 
   const again = await generate({ count: 2, aspectRatio: '4:5' })
   assert.deepEqual(again.jobIds, jobIds, 'the same order within seconds is the same order')
+  assert.deepEqual([body['deduplicated'], again.body['deduplicated']], [undefined, true], 'and says so')
 
   const followed = await ask(`/generation/${jobIds?.[0]}`)
   const { image, fullPath } = followed.body as unknown as { image: { fileName: string }; fullPath: string }
