@@ -9,8 +9,10 @@ import { countSocialCreationsByBrand } from '#main/social/social-creations.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
 import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { isDefaultBrandName } from '#shared/brands/brand-text.ts'
 import { type Brand, canRetryBrandGeneration, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
 import {
+  BRAND_TEXTS,
   BRAND_VIEWS,
   DISCOVERY_FIELDS,
   DISCOVERY_PARTS,
@@ -51,11 +53,12 @@ export const routeBrandPart = answeringBody(async (body, { response }) => {
   const id = requireBrandId(body)
   const part = DISCOVERY_PARTS.find((known) => known === str3(body, 'part'))
   if (!part) throw new Refusal(400, `part must be one of: ${DISCOVERY_PARTS.join(', ')}.`)
-  requireBrand(id)
+  const brand = requireBrand(id)
   const fields = discoveryFields(part, body['fields'])
   const { imageryNote, ...texts } = fields
   if (refuseOverTextLimit(response, texts, Object.keys(texts), BRAND_DISCOVERY_TEXT_MAX_CHARS)) return
   if (refuseOverTextLimit(response, { imageryNote }, ['imageryNote'], IMAGERY_NOTE_MAX_CHARS)) return
+  keepUnseenWords(brand, fields, body['seen'])
   if (!(await orRefuse('Failed to save brand part.', () => updateBrand(id, fields)))) {
     throw new Refusal(404, BRAND_NOT_FOUND)
   }
@@ -71,6 +74,21 @@ function discoveryFields(part: DiscoveryPart, given: unknown): Fields {
     throw new Refusal(400, `fields must contain at least one allowed key for ${part}: ${allowed.join(', ')}.`)
   }
   return Object.fromEntries(entries)
+}
+
+/** `seen` holds the texts as the assistant knows them: what the user has made of them since isn't replaced. */
+function keepUnseenWords(brand: Brand, fields: Fields, seen: unknown): void {
+  if (!isRecord(seen)) return
+  const unseen = BRAND_TEXTS.filter((key) => {
+    const words = brand[key]
+    const isWritten = words !== '' && !(key === 'name' && isDefaultBrandName(words))
+    return key in fields && isWritten && words !== seen[key] && words !== fields[key]
+  })
+  if (unseen.length === 0) return
+  throw new Refusal(
+    409,
+    `The user has written something here that you have not seen: ${unseen.join(', ')}. Nothing was saved. get_brand shows it; keep their words in what you send.`,
+  )
 }
 
 export const routeBrandFocus = answeringBody((body) => {

@@ -4,6 +4,7 @@ import {
   buildSocialAdaptationBrief,
   type CompositionReference,
 } from '#main/social/writing/adaptation-brief.ts'
+import { layoutVersion } from '#main/social/writing/layout-identity.ts'
 import { exportSocialCreation } from '#main/social/writing/post-exports.ts'
 import { refineSocialCreation } from '#main/social/writing/refine-post.ts'
 import {
@@ -71,6 +72,7 @@ export const routeBrandSocialFormatGet = answering(async ({ param, url }) => {
     creation: describeCreation(post),
     format: format ? describeFormat(socialFormat(format)) : null,
     layout,
+    layoutVersion: layout && layoutVersion(layout),
     checks: layoutChecks(post, layout),
     preview: layout && (await creationPreview(post, format)),
     ...(format && designRules(format, design?.layoutGrid)),
@@ -155,9 +157,11 @@ export const routeBrandSocialFormatWrite = answeringBody(async (body) => {
     )
   }
   const writtenBy = writerLabel(str3(body, 'writtenBy'))
+  const { layoutVersion: version } = body
+  const knownVersion = typeof version === 'string' ? version : null
   const written = await orRefuse(
     'Could not store the format.',
-    () => writeSocialCreationFormat({ id, format, template, writtenBy }),
+    () => writeSocialCreationFormat({ id, format, template, writtenBy, knownVersion }),
     socialErrorCode,
   )
   // Before the review may change it.

@@ -5,6 +5,7 @@ import { socialMediumLines } from '#main/social/prompts/medium-lines.ts'
 import { listSocialCreations } from '#main/social/social-creations.ts'
 import { listSocialFolders } from '#main/social/social-folders.ts'
 import { createSocialCreation, requireBuiltBrand } from '#main/social/writing/create-post.ts'
+import { layoutVersion } from '#main/social/writing/layout-identity.ts'
 import { listSocialModelIds } from '#main/social/writing/layout-model.ts'
 import { resolveSocialCreation } from '#main/social/writing/requested-work.ts'
 import {
@@ -208,6 +209,7 @@ export async function describeWritten({ creation, layout, notes }: WriteResult, 
   return {
     creation: describeCreation(creation),
     layout,
+    layoutVersion: layoutVersion(layout),
     notes,
     checks: layoutChecks(creation, layout),
     preview: await creationPreview(creation, format),

@@ -10,10 +10,17 @@ import { PREFERRED_COLOR_ROLES, PREFERRED_COLORS_MAX } from '#shared/brands/bran
 import { BRAND_FILES_MAX, IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { BRAND_MIN_DESCRIPTION_LEN } from '#shared/brands/brand-text.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { BRAND_VIEWS, type DiscoveryPart, MAX_BRAND_REFERENCES } from '#shared/control/brand-discovery.ts'
+import {
+  BRAND_TEXTS,
+  BRAND_VIEWS,
+  type BrandText,
+  type DiscoveryPart,
+  MAX_BRAND_REFERENCES,
+} from '#shared/control/brand-discovery.ts'
 import { BRAND_DISCOVERY_TEXT_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { type Block, facts, pictures, text } from '../blocks.ts'
 import { describeBrand, isBeingBuilt, nextStep } from '../brand-view.ts'
+import { keepSeen, lastSeen } from '../seen.ts'
 import { askStudio, type Facts, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
 import { waitFor } from '../wait-for.ts'
@@ -64,7 +71,11 @@ export const startBrand = defineTool({
   description: `Begins a brand in Lunet (the user may call it Vellumtide or Corvane) and opens it in the window. Free, immediate. Use it when they say "I want to build a brand". Then talk with them, a few questions at a time, and save each part as soon as you know enough: save_brand_brief, save_brand_personality, save_brand_direction. If they have a logo, product photos or images that they like, add_brand_files. When completeness.ready is true, build_brand makes the brand.`,
   effect: 'changes',
   input: z.strictObject({ name: z.string().optional().describe('Leave it out while there is none yet.') }),
-  run: async (input) => describeProgress(await tellStudio('/brand/start', input)),
+  run: async (input) => {
+    const answer = await tellStudio('/brand/start', input)
+    keepTextsSeen(readBrand(answer))
+    return describeProgress(answer)
+  },
 })
 
 export const saveBrandBrief = defineTool({
@@ -153,7 +164,19 @@ export const saveBrandDirection = defineTool({
 })
 
 async function savePart(id: string, part: DiscoveryPart, fields: object): Promise<Block[]> {
-  return describeProgress(await tellStudio('/brand/part', { brandId: id, part, fields }))
+  const seen = Object.fromEntries(BRAND_TEXTS.map((key) => [key, lastSeen(textOf(id, key))]))
+  const answer = await tellStudio('/brand/part', { brandId: id, part, fields, seen })
+  const sent = BRAND_TEXTS.filter((key) => key in fields)
+  keepTextsSeen(readBrand(answer), sent)
+  return describeProgress(answer)
+}
+
+function keepTextsSeen(brand: Brand, keys: readonly BrandText[] = BRAND_TEXTS): void {
+  for (const key of keys) keepSeen(textOf(brand.id, key), brand[key])
+}
+
+function textOf(id: string, key: BrandText): string {
+  return `brand ${id} ${key}`
 }
 
 export const addBrandFiles = defineTool({
@@ -220,6 +243,7 @@ export const buildBrand = defineTool({
 function describe(answer: Facts): Block[] {
   const { brand: _brand, ...others } = answer
   const brand = readBrand(answer)
+  keepTextsSeen(brand)
   return [facts({ brand: describeBrand(brand), ...others }), text(nextStep(brand, answer['completeness']))]
 }
 

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { isRecord } from '#shared/records.ts'
 import { SOCIAL_POOL_MAX } from '#shared/social/social-template.ts'
-import { pictures, text } from '../blocks.ts'
-import { asRecord, describeLayout, showPicture } from '../post-view.ts'
-import { askStudio, tellStudio } from '../studio.ts'
+import { type Block, pictures, text } from '../blocks.ts'
+import { asRecord, describeLayout, readPost, showPicture } from '../post-view.ts'
+import { keepSeen, lastSeen } from '../seen.ts'
+import { askStudio, type Facts, tellStudio } from '../studio.ts'
 import { defineTool } from '../tool.ts'
 import { postLayout } from './layout-input.ts'
 import {
@@ -72,7 +73,7 @@ export const writePost = defineTool({
     writtenBy,
   }),
   run: async (input) =>
-    describeLayout(await tellStudio('/brand/social-write', input), input.format ?? 'portrait'),
+    describeOwnLayout(await tellStudio('/brand/social-write', input), input.format ?? 'portrait'),
 })
 
 export const getFormatBrief = defineTool({
@@ -93,7 +94,10 @@ export const getFormatBrief = defineTool({
     const { pool } = isRecord(layout) ? layout : {}
     const rules = system ? [system, user] : [artDirection, medium, contract]
     const blocks = rules.map((part) => text(String(part)))
-    if (layout) blocks.push(text(`THE LAYOUT AS IT IS\n${JSON.stringify(layout)}`))
+    if (layout) {
+      blocks.push(text(`THE LAYOUT AS IT IS\n${JSON.stringify(layout)}`))
+      keepSeen(layoutOf(input.postId, input.format), answer['layoutVersion'])
+    }
     blocks.push(
       text('Next: write_post_format with the whole layout as template. The pictures keep their slots.'),
     )
@@ -113,12 +117,23 @@ export const writePostFormat = defineTool({
   name: 'write_post_format',
   title: 'Save a layout that you designed',
   description:
-    'Saves your own layout as one format of an existing post, and shows you how it looks and what a check has found. A layout that the format has already is replaced: send the whole of it. Free, takes a few seconds. For a format that is new to you, call get_format_brief first.',
+    'Saves your own layout as one format of an existing post, and shows you how it looks and what a check has found. A layout that the format has already is replaced: send the whole of it. Free, takes a few seconds. Call get_format_brief first for a format that is new to you, or that the user or a review has changed since.',
   effect: 'changes',
   resultIn: 'get_post',
   input: z.strictObject({ brandId, postId, format: postFormat, template: postLayout, writtenBy }),
   run: async (input) => {
-    const answer = await tellStudio('/brand-social-format/write', named(input))
-    return describeLayout(answer, input.format)
+    const layoutVersion = lastSeen(layoutOf(input.postId, input.format))
+    const answer = await tellStudio('/brand-social-format/write', { ...named(input), layoutVersion })
+    return describeOwnLayout(answer, input.format)
   },
 })
+
+/** The assistant knows what it has just written. */
+function describeOwnLayout(answer: Facts, format: string): Block[] {
+  keepSeen(layoutOf(readPost(answer).id, format), answer['layoutVersion'])
+  return describeLayout(answer, format)
+}
+
+function layoutOf(post: string, format: string): string {
+  return `layout ${post} ${format}`
+}

@@ -23,3 +23,14 @@ export const BRAND_VIEWS = [...DISCOVERY_PARTS, 'visual'] as const
 
 /** Files that one request may attach to a brand. */
 export const MAX_BRAND_REFERENCES = 10
+
+/** What the user may have written in the window, too. */
+export const BRAND_TEXTS = [
+  'name',
+  'companyDescription',
+  'industry',
+  'targetAudience',
+  'avoidList',
+  'imageryNote',
+] as const
+export type BrandText = (typeof BRAND_TEXTS)[number]

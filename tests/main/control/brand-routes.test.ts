@@ -122,6 +122,18 @@ test("the user's own logo stands among those that they are about to choose from"
   assert.deepEqual([logo?.fileName, logo?.id], [logoFileName, buildState?.selectedLogoCandidateId])
 })
 
+test('an assistant replaces no words of the user that it has not read', async () => {
+  const brandId = await startBrand('Wren')
+  const save = (companyDescription: string, seen: object) =>
+    ask('/brand/part', { brandId, part: 'brief', fields: { name: 'Wren', companyDescription }, seen })
+  assert.equal((await save('We knit.', { name: 'Wren', companyDescription: '' })).status, 200)
+  updateBrand(brandId, { companyDescription: 'We knit by hand.' })
+  const late = await save('We knit socks.', { name: 'Wren', companyDescription: 'We knit.' })
+  assert.deepEqual([late.status, getBrand(brandId)?.companyDescription], [409, 'We knit by hand.'])
+  assert.match(late.body.error ?? '', /not seen: companyDescription\. Nothing was saved/)
+  assert.equal((await save('We knit socks by hand.', getBrand(brandId)!)).status, 200)
+})
+
 test('a part takes its own fields, in a length that somebody reads', async () => {
   const brandId = await startBrand('Fern')
   const refusals: [object, string][] = [

@@ -6,6 +6,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { writerLabel } from '#main/control/post-requests.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { finishRun, startRun } from '#main/social/creation-runs.ts'
+import { saveSocialCreationLayout } from '#main/social/save-layout.ts'
 import { getSocialCreation, insertSocialCreation } from '#main/social/social-creations.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
 import { deleteOpenRouterKey, listOpenRouterKeys } from '#main/spending/account/openrouter-keys.ts'
@@ -97,6 +98,25 @@ test('a post that an assistant writes goes all the way to its other formats', as
   assert.deepEqual(overview.body['pictures'], [
     { fileName: 'photo-0.jpg', title: 'The counter', aspect: '1:1', used: true },
   ])
+})
+
+test('an assistant replaces no layout that somebody has changed since it read it', async () => {
+  const { id } = insertSocialCreation(socialPost({ brandId, layouts: { portrait: postLayout() } }))
+  const address = `/brand-social-format/${id}?brand=${brandId}&format=portrait`
+  const template = {
+    ...writtenLayout(),
+    layers: writtenLayout().layers.filter(({ type }) => type === 'text'),
+  }
+  const post = { brandId, templateId: id, format: 'portrait', template }
+  const write = (layoutVersion: unknown) => ask('/brand-social-format/write', { ...post, layoutVersion })
+  const { body: read } = await ask(address)
+  const { body: written } = await write(read['layoutVersion'])
+  const layout = getSocialCreation(id)!.layouts['portrait']!
+  saveSocialCreationLayout(id, 'portrait', { ...layout, background: '#123456' })
+  const late = await write(written['layoutVersion'])
+  assert.match(late.body.error ?? '', /Nothing was saved\. get_format_brief/)
+  assert.equal(getSocialCreation(id)?.layouts['portrait']?.background, '#123456')
+  assert.equal((await write((await ask(address)).body['layoutVersion'])).status, 200)
 })
 
 test('each post model writes a post of its own, for one request of the assistant', async () => {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { clipSocialBrief } from '#shared/social/social-sanitizer.ts'
 import { SOCIAL_BRIEF_MAX, type SocialTemplate } from '#shared/social/social-template.ts'
 
@@ -28,6 +29,13 @@ function briefHistory(brief: string, instruction: string): string {
   const steps = [...brief.split(STEP), instruction.trim()].filter(Boolean)
   while (steps.length > 1 && steps.join(STEP).length > SOCIAL_BRIEF_MAX) steps.shift()
   return clipSocialBrief(steps.join(STEP))
+}
+
+/** The same for as long as the layout looks the same, whoever wrote it and whichever pictures have landed in it. */
+export function layoutVersion(layout: SocialTemplate): string {
+  const { id: _id, pool: _pool, pendingSlots: _slots, pendingError: _error, ...others } = layout
+  const { brief: _brief, postType: _type, modelId: _model, ...look } = others
+  return createHash('sha256').update(JSON.stringify(look)).digest('hex').slice(0, 16)
 }
 
 /** Whether two layouts, as they were read from the store, are the same in every respect. */

@@ -22,11 +22,14 @@ import { NOT_WRITTEN_YET } from './adaptation-brief.ts'
 import { readBrandLogoAspect } from './brand-mark.ts'
 import { presentNames, requireBrandFolder, requireBuiltBrand } from './create-post.ts'
 import { materializeSocialCutouts } from './cut-outs.ts'
+import { layoutVersion } from './layout-identity.ts'
 import { buildNewPostPrompt } from './new-post-prompt.ts'
 import { describeChosenPictures, describePoolEntries } from './pool-entries.ts'
 import { readPostType } from './post-plan.ts'
 import { readWrittenLayout, type WrittenLayout } from './written-layouts.ts'
 
+const UNSEEN_LAYOUT =
+  'You have not seen this layout as it is now: the user or a review may already have changed it. Nothing was saved. get_format_brief shows it; make your change in that one.'
 const EMPTY = failureSentence('errors.post.layoutEmpty')
 
 /** What an assistant gets back for a layout that it wrote. */
@@ -118,11 +121,13 @@ export interface WrittenFormat {
   format: string
   template: WrittenLayout
   writtenBy: string
+  /** That of the layout which the assistant knows: what somebody has made of it since is not replaced. */
+  knownVersion?: string | null
 }
 
 /** Stores an assistant's layout as one format of a post, with the post's own pictures. */
 export async function writeSocialCreationFormat(written: WrittenFormat): Promise<WriteResult> {
-  const { id, format, template, writtenBy } = written
+  const { id, format, template, writtenBy, knownVersion = null } = written
   const { brandId } = requirePost(id)
   requireActiveFormat(format)
   const brand = brandId ? getBrand(brandId) : null
@@ -137,6 +142,9 @@ export async function writeSocialCreationFormat(written: WrittenFormat): Promise
   const existing = post.formats.includes(format) ? post.layouts[format] : undefined
   if (isWaitingForPictures(primary) || (existing && isWaitingForPictures(existing))) {
     throw failure('errors.post.waitForPictures')
+  }
+  if (existing && knownVersion !== null && knownVersion !== layoutVersion(existing)) {
+    throw new Error(UNSEEN_LAYOUT)
   }
   const pool = existing?.pool?.length ? existing.pool : (primary.pool ?? [])
   const design = readWrittenLayout(template, {
