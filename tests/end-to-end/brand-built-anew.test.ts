@@ -102,7 +102,8 @@ test('a finished brand is what the page shows again when its new build fails, is
   await studio.page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
   const card = studio.page.getByRole('article')
   await card.getByText('Ready').waitFor()
-  await card.getByRole('link').click()
+  // The whole card leads to the brand, also the colours on it.
+  await card.getByTitle('Fern').click()
   await studio.page.getByRole('heading', { name: 'Creating the brand' }).waitFor()
   studio.process.kill('SIGKILL')
   await studio.ended
