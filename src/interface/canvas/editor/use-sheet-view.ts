@@ -1,4 +1,4 @@
-import { getTransformForBounds, useVueFlow } from '@vue-flow/core'
+import { getTransformForBounds, useVueFlow, type ViewportTransform } from '@vue-flow/core'
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import type { Size } from '#shared/canvas/canvas-nodes.ts'
 import { drawnBox } from '../rules/free-spot.ts'
@@ -9,6 +9,9 @@ export const MIN_ZOOM = 0.2
 export const MAX_ZOOM = 4
 /** Larger documents open where the user has begun them. */
 const MAX_FITTED_NODES = 24
+/** Small ones are seen whole, however far apart their nodes lie. Nobody can make them that small by hand. */
+const MIN_FITTED_ZOOM = 0.02
+const FIT_MS = 200
 const OPENING_MS = 3000
 /** A turn of a mouse's wheel is a large leap, that of two fingers a small one. */
 const MAX_WHEEL_STEP = 12
@@ -37,7 +40,8 @@ export function useSheetView() {
     const turned = deltaMode === WheelEvent.DOM_DELTA_PIXEL ? deltaY : Math.sign(deltaY) * MAX_WHEEL_STEP
     const step = Math.min(MAX_WHEEL_STEP, Math.max(-MAX_WHEEL_STEP, turned))
     const { x, y, zoom } = graph.viewport.value
-    const wanted = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom * 2 ** (-step * WHEEL_SPEED)))
+    const smallest = Math.min(MIN_ZOOM, zoom)
+    const wanted = Math.min(MAX_ZOOM, Math.max(smallest, zoom * 2 ** (-step * WHEEL_SPEED)))
     const box = graph.vueFlowRef.value!.getBoundingClientRect()
     const pointer = { x: clientX - box.x, y: clientY - box.y }
     void graph.setViewport({
@@ -68,20 +72,30 @@ export function useSheetView() {
     if (!canvas.nodes.every(isSeen)) void graph.setViewport(firstView(graph.dimensions.value))
   })
 
-  /** Small documents are seen whole. */
-  function firstView({ width, height }: Size) {
+  function firstView(room: Size): ViewportTransform {
+    const isBegunHere = canvas.nodes
+      .map(drawnBox)
+      .some(
+        (box) => box.x < room.width && box.y < room.height && box.x + box.width > 0 && box.y + box.height > 0,
+      )
+    return canvas.nodes.length > MAX_FITTED_NODES && isBegunHere ? { x: 0, y: 0, zoom: 1 } : wholeView(room)
+  }
+
+  function wholeView({ width, height }: Size): ViewportTransform {
     const boxes = canvas.nodes.map(drawnBox)
-    const isBegunHere = boxes.some(
-      (box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0,
-    )
-    if (boxes.length > MAX_FITTED_NODES && isBegunHere) return { x: 0, y: 0, zoom: 1 }
     const left = Math.min(...boxes.map((box) => box.x))
     const top = Math.min(...boxes.map((box) => box.y))
     const right = Math.max(...boxes.map((box) => box.x + box.width))
     const bottom = Math.max(...boxes.map((box) => box.y + box.height))
     const bounds = { x: left, y: top, width: right - left, height: bottom - top }
-    return getTransformForBounds(bounds, width, height, MIN_ZOOM, 1)
+    const minZoom = boxes.length > MAX_FITTED_NODES ? MIN_ZOOM : MIN_FITTED_ZOOM
+    return getTransformForBounds(bounds, width, height, minZoom, 1)
   }
 
-  return { firstView, panInsteadOfScroll }
+  function showWhole(): void {
+    if (canvas.nodes.length > 0)
+      void graph.setViewport(wholeView(graph.dimensions.value), { duration: FIT_MS })
+  }
+
+  return { firstView, showWhole, panInsteadOfScroll }
 }
