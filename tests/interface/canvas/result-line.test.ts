@@ -28,7 +28,7 @@ for (const [crowd, boxes] of Object.entries(CROWDS)) {
       const place = resultPlace(canvasGraph(nodes, []), nodes[0]!.id, '1:1')
       const result = nodeAt({ ...place, width: 288, height: 330 }, 'output', { promptNodeId: nodes[0]!.id })
       assert(nodes.every((other) => isApart(boxOf(other), boxOf(result))))
-      assert(Math.hypot(place.x - 580, place.y - 50) < 1300, JSON.stringify(place))
+      assert(Math.abs(place.x - 580) < 1300 && Math.abs(place.y - 50) < 900, JSON.stringify(place))
       nodes.push(result)
     }
     for (const result of nodes.filter(({ type }) => type === 'output')) {

@@ -10,6 +10,8 @@ const ROW_GAP = 18
 const NEXT_CELLS = 4
 const STEP = 40
 const STEPS = 60
+/** Windows are wider than they are high: further aside, a result stays in sight longer than further down. */
+const HEIGHT_WEIGHT = 1.5
 
 /**
  * Where the next result of a node is wanted: in a square that grows to its right, else as near as possible in its
@@ -51,7 +53,11 @@ function nearestIn(columns: readonly number[]): Position[] {
   const steps = Array.from({ length: 2 * STEPS + 1 }, (_, index) => index - STEPS)
   return columns
     .flatMap((column) => steps.map((step) => ({ x: column * COLUMN_WIDTH, y: step * STEP })))
-    .toSorted((one, other) => Math.hypot(one.x, one.y) - Math.hypot(other.x, other.y))
+    .toSorted((one, other) => distance(one) - distance(other))
+}
+
+function distance({ x, y }: Position): number {
+  return Math.hypot(x, HEIGHT_WEIGHT * y)
 }
 
 /** The first n² results fill a square: a new column on its right first, then the row below it, from the right. */
