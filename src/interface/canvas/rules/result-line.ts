@@ -36,14 +36,14 @@ export function piecesOfLine(source: Position & Size, target: Position & Size): 
 }
 
 /**
- * To a result that has others before it: above the first row, then down beside its column. Else it would go in behind
- * the first picture and come out before the next, or pass behind a card below the source.
+ * To a result that has others before it: through the gap above its row. Else it would go in behind the first picture
+ * and come out before the next.
  */
 function wayToResult({ source, target, from, to }: Ends): Position[] {
   const [turn, before] = [from.x + GAP, to.x - GAP]
   const column = Math.round((target.x - source.x - FIRST_COLUMN_X) / COLUMN_WIDTH)
   if (column < 1 && turn <= before) return [from, { x: turn, y: from.y }, { x: turn, y: to.y }, to]
-  const y = column < 1 ? (from.y + to.y) / 2 : Math.min(source.y, target.y) - GAP
+  const y = column < 1 ? (from.y + to.y) / 2 : target.y - GAP
   return [from, { x: turn, y: from.y }, { x: turn, y }, { x: before, y }, { x: before, y: to.y }, to]
 }
 

@@ -6,12 +6,15 @@ import { piecesOfLine } from './result-line.ts'
 
 const ROW_HEIGHT = 420
 const ROW_GAP = 18
-/** So many cells in a row may be taken before a result goes to whatever is nearest. */
-const NEXT_CELLS = 4
-const STEP = 40
-const STEPS = 60
+/** Off the grid, results stand a tenth of a row higher or lower. */
+const ROWS = Array.from({ length: 121 }, (_, index) => (index - 60) / 10)
 /** Windows are wider than they are high: further aside, a result stays in sight longer than further down. */
 const HEIGHT_WEIGHT = 1.5
+
+interface Cell {
+  col: number
+  row: number
+}
 
 /**
  * Where the next result of a node is wanted: in a square that grows to its right, else as near as possible in its
@@ -27,10 +30,10 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
   const size = { width: DRAWN_SIZES.output.width, height: resultHeight(aspectRatio) }
 
   const pitch = Math.max(ROW_HEIGHT, size.height + ROW_GAP)
-  const cells = Array.from({ length: NEXT_CELLS }, (_, index) => outputGridCell(results.length + index))
-  const places = [...cells.map(({ col, row }) => ({ x: col * COLUMN_WIDTH, y: row * pitch })), ...NEARBY].map(
-    ({ x, y }) => ({ x: source.x + FIRST_COLUMN_X + x, y: source.y + y }),
-  )
+  const places = [outputGridCell(results.length), ...NEARBY].map(({ col, row }) => ({
+    x: source.x + FIRST_COLUMN_X + col * COLUMN_WIDTH,
+    y: source.y + row * pitch,
+  }))
   for (const roomOf of [boxWithResults, boxOf]) {
     const taken = [source, ...others.map(roomOf)]
     const free = places.find((place) => {
@@ -46,22 +49,21 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
   return places[0]!
 }
 
-/** Seen from the first result, above and below it too. What lies left of it comes last. */
-const NEARBY: readonly Position[] = [...nearestIn([0, 1, 2, 3, 4, 5, 6, 7]), ...nearestIn([-1, -2, -3, -4])]
+/** Around the first result. What lies left of it comes last. */
+const NEARBY: readonly Cell[] = [...nearestIn([0, 1, 2, 3, 4, 5, 6, 7]), ...nearestIn([-1, -2, -3, -4])]
 
-function nearestIn(columns: readonly number[]): Position[] {
-  const steps = Array.from({ length: 2 * STEPS + 1 }, (_, index) => index - STEPS)
+function nearestIn(columns: readonly number[]): Cell[] {
   return columns
-    .flatMap((column) => steps.map((step) => ({ x: column * COLUMN_WIDTH, y: step * STEP })))
+    .flatMap((col) => ROWS.map((row) => ({ col, row })))
     .toSorted((one, other) => distance(one) - distance(other))
 }
 
-function distance({ x, y }: Position): number {
-  return Math.hypot(x, HEIGHT_WEIGHT * y)
+function distance({ col, row }: Cell): number {
+  return Math.hypot(col * COLUMN_WIDTH, row * ROW_HEIGHT * HEIGHT_WEIGHT)
 }
 
 /** The first n² results fill a square: a new column on its right first, then the row below it, from the right. */
-export function outputGridCell(index: number): { col: number; row: number } {
+export function outputGridCell(index: number): Cell {
   const side = Math.ceil(Math.sqrt(index + 1))
   const rest = index - (side - 1) ** 2
   return rest < side ? { col: side - 1, row: rest } : { col: 2 * side - 2 - rest, row: side - 1 }
