@@ -5,6 +5,7 @@ import { type Box, boxOf, boxWithResults, isApart } from './free-spot.ts'
 import { piecesOfLine } from './result-line.ts'
 
 const ROW_HEIGHT = 420
+/** Room for the line to a result further right. */
 const ROW_GAP = 18
 /** Off the grid, results stand a tenth of a row higher or lower. */
 const ROWS = Array.from({ length: 121 }, (_, index) => (index - 60) / 10)
@@ -38,8 +39,10 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
     const taken = [source, ...others.map(roomOf)]
     const free = places.find((place) => {
       const box = { ...place, ...size }
+      const boxWithGaps = { ...box, y: box.y - ROW_GAP, height: box.height + 2 * ROW_GAP }
       return (
-        [...taken, ...lines].every((other) => isApart(other, box)) &&
+        taken.every((other) => isApart(other, boxWithGaps)) &&
+        lines.every((line) => isApart(line, box)) &&
         piecesOfLine(source, box).every((piece) => [...taken, box].every((other) => isApart(other, piece)))
       )
     })
