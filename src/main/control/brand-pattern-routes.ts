@@ -35,6 +35,7 @@ export const routeBrandPatternsGet = answering(({ param }) => {
       fileName: shot.fileName,
       patternId: shot.patternId,
       objectId: shot.objectId,
+      ...(shot.error && { error: shot.error }),
     })),
   }
 })

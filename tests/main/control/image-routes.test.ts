@@ -9,6 +9,7 @@ import { readGeneratedImageRow } from '#main/generation/generation-records.ts'
 import { getMediaDirectory, writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { peekMcpRate, recordMcpRequest, setGenerationPaused } from '#main/spending/account/spend-guard.ts'
 import { insertStyle } from '#main/styles/style-store.ts'
+import { MCP_REQUEST_LIMIT, MCP_REQUEST_WINDOW_MS } from '#shared/account/spend-limits.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
 import { addReadyBrand } from '../../support/brands.ts'
 import { finishedRecords } from '../../support/generations.ts'
@@ -116,6 +117,16 @@ test('brand, style, character and files of the assistant come together in one or
 
   const tooMany = await generate({ ...look, referenceImages: Array.from({ length: 9 }, () => outside) })
   assert.match(tooMany.body.error ?? '', /takes at most \d+ reference image\(s\), and this request has 13 \(/)
+})
+
+test('the limit of an assistant cuts no order short that was accepted', async () => {
+  // What was ordered until now is long ago by then.
+  peekMcpRate(Date.now() + 2 * MCP_REQUEST_WINDOW_MS)
+  for (let request = 2; request < MCP_REQUEST_LIMIT; request += 1) recordMcpRequest()
+  const { jobIds = [] } = await generate({ prompt: 'Three boats', count: 3 })
+  const statuses = jobIds.map((id) => readGeneratedImageRow(id)?.status)
+  assert.deepEqual(statuses, ['completed', 'completed', 'completed'])
+  assert.equal((await generate({ prompt: 'A fourth' })).status, 429)
 })
 
 test('an order that the studio would refuse costs nothing before', async () => {

@@ -49,6 +49,8 @@ export interface SendCheckInput {
   estimatedCostUsd?: number | null | undefined
   referenceCount?: number | undefined
   outputFormat?: 'png' | 'jpg' | undefined
+  /** The order that it belongs to was let through: it counts, but is not cut short. */
+  isAccepted?: boolean
 }
 
 const PASS: SendCheck = { ok: true }
@@ -57,7 +59,10 @@ const PASS: SendCheck = { ok: true }
 export function checkBeforeSend(input: SendCheckInput): SendCheck {
   const conditions = checkCurrentSendConditions(input)
   if (!conditions.ok || isDecisionModel(input.modelId)) return conditions
-  return checkMcpRate(input.source)
+  const rate = checkMcpRate(input.source)
+  if (rate.ok || !input.isAccepted) return rate
+  recordMcpRequest()
+  return PASS
 }
 
 /** What may have changed while a call waited for its slot. */
@@ -146,8 +151,8 @@ export function checkMcpRate(source: GenerationSource, now = Date.now()): SendCh
 export function peekMcpRate(now = Date.now()): SendCheck {
   // Also those of the future: the clock was set back.
   while (Math.abs(now - (mcpRequests[0] ?? now)) > MCP_REQUEST_WINDOW_MS) mcpRequests.shift()
-  const [oldest = now] = mcpRequests
-  if (mcpRequests.length < MCP_REQUEST_LIMIT) return PASS
+  const leavesNext = mcpRequests.at(-MCP_REQUEST_LIMIT)
+  if (leavesNext === undefined) return PASS
   const minutes = MCP_REQUEST_WINDOW_MS / 60_000
   return {
     ...deny(
@@ -155,7 +160,7 @@ export function peekMcpRate(now = Date.now()): SendCheck {
       null,
       failureSentence('errors.requestLimit', { count: MCP_REQUEST_LIMIT, minutes }),
     ),
-    retryAfterMs: Math.max(0, oldest + MCP_REQUEST_WINDOW_MS - now),
+    retryAfterMs: Math.max(0, leavesNext + MCP_REQUEST_WINDOW_MS - now),
   }
 }
 
