@@ -237,7 +237,9 @@ test('the words for a new picture wait in their place until it is there, whereve
   assert.equal(await box.inputValue(), 'A bowl in the snow')
 
   const before = await place.locator('.bb-photo').getAttribute('src')
-  await page.keyboard.press('Escape')
+  // Also after the window was opened anew.
+  await page.reload()
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
   const finish = await orderAndLeave(place.getByRole('button', { name: 'Try again' }))
   finish()
   await comeBack()
