@@ -183,3 +183,25 @@ test('an image that failed is one click from the next try, and what was put toge
   await press('Submit')
   await page.getByRole('img', { name: 'A harbour in the fog' }).first().waitFor()
 })
+
+test('the details of an image that was given up show it once it has come after all', async () => {
+  const finish = services.openRouter.hold('POST /api/v1/images')
+  await prompt().fill('A late harbour')
+  await press('Submit')
+  await page.getByRole('status', { name: 'Generating' }).nth(1).waitFor()
+  await page.evaluate(async () => {
+    const { appBridge } = window
+    const answer = await appBridge.listGenerations({ limit: 2 })
+    for (const { id } of answer.ok ? answer.images : []) await appBridge.clientTimeoutGeneration(id)
+  })
+  // The page looks after it again within some seconds.
+  await page
+    .getByRole('button', { name: 'Open failure details' })
+    .last()
+    .click({ position: { x: 10, y: 10 } })
+  const details = page.getByRole('dialog')
+  await details.getByRole('button', { name: 'Try again' }).waitFor()
+  finish()
+  await drawer().getByRole('img', { name: 'A late harbour' }).waitFor()
+  assert.equal(await details.getByRole('button', { name: 'Try again' }).count(), 0)
+})

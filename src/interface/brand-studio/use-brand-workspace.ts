@@ -156,6 +156,13 @@ export function useBrandWorkspace(brandId: string) {
     polling.hurry()
   })
 
+  // A picture that was given up can come after all. Until its tile shows that, it could be bought once more.
+  const stopHearingOfPictures = optionalBridge.onGenerationSettled?.(async ({ status }) => {
+    if (status !== 'completed' || !brand.value?.moodImages?.some(({ error }) => error)) return
+    const record = await readBrand()
+    if (record) acceptBrand(record)
+  })
+
   // With the brand's own id it tells that the brand's posts are gone, and mostly the brand with them.
   const stopHearingOfPosts = optionalBridge.onSocialChanged?.((id) => id === brandId && void ask())
 
@@ -170,6 +177,7 @@ export function useBrandWorkspace(brandId: string) {
   onScopeDispose(() => {
     polled.clear()
     stopHearing?.()
+    stopHearingOfPictures?.()
     stopHearingOfPosts?.()
   })
 

@@ -29,6 +29,11 @@ export function useImageDetailDrawer() {
   }
 
   /** The block stays until the drawer has slid out of sight: see `clearAfterTransition`. */
+  /** What a tile shows by now: a picture that was given up can come after all. */
+  function follow(block: FeedBlock): void {
+    if (activeBlock.value?.id === block.id) activeBlock.value = block
+  }
+
   function close(): void {
     drawerOpen.value = false
   }
@@ -63,6 +68,7 @@ export function useImageDetailDrawer() {
     drawerWidthPct,
     canDelete,
     open,
+    follow,
     close,
     clearAfterTransition,
     notifyFavoriteChanged,
