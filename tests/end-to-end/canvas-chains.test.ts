@@ -113,7 +113,7 @@ test('a chain costs what was said, and needs neither its page nor a window that 
   assert.deepEqual(studio.consoleErrors, [])
 })
 
-test('a window that was closed while a chain runs comes back to what was paid for', async () => {
+test('a window that was closed while a chain runs comes back to what was paid for, and the chain goes on from there', async () => {
   const { page } = studio
   const id = await drawChain(page)
   const before = orders()
@@ -130,6 +130,10 @@ test('a window that was closed while a chain runs comes back to what was paid fo
   await openCanvas(studio.page, id)
   release()
   await until(async () => String(await statusesOf(studio.page, id)) === 'prompt completed')
+  await studio.page.getByRole('button', { name: 'Run chain (3)' }).click()
+  const made = 'prompt completed,ink completed,up completed'
+  await until(async () => String(await statusesOf(studio.page, id)) === made)
+  assert.equal(orders(), before + 2)
 })
 
 test('a studio that was killed while a chain runs has what was paid for, and a canvas at rest', async () => {

@@ -54,6 +54,8 @@ export interface OutputNodeData {
   error: string | null
   /** Unknown for results of earlier versions. */
   origin?: ResultOrigin | null
+  /** No step behind its node has made anything of it yet. */
+  awaitsChain?: boolean
   isUploading?: boolean
   uploadError?: string | null
   previewUrl?: string | null
@@ -239,6 +241,7 @@ const readData: { [Type in CanvasNodeType]: (stored: Stored) => CanvasNodeData[T
     outputFormat: oneOf(stored['outputFormat'], ['jpg', 'png'], 'jpg'),
     ...readOutcome(stored),
     origin: readOrigin(stored['origin']),
+    awaitsChain: stored['awaitsChain'] === true,
   }),
   prompt: (stored) => ({
     prompt: textOrEmpty(stored['prompt']),

@@ -12,11 +12,11 @@ const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canva
 const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
 const { findRecipe, forgetRecipe, heardRecipe, readRecipesAnew } =
   await import('#interface/canvas/recipes/recipe-lists.ts')
-const { computeAgainMetrics, computeChainMetrics, computeChainMultiplier } =
+const { computeOnwardMetrics, computeChainMetrics, computeChainMultiplier } =
   await import('#interface/canvas/runner/chain-plan.ts')
 const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
-const { launchAgain, launchNode } = await import('#interface/canvas/runner/launch.ts')
+const { launchOnward, launchNode } = await import('#interface/canvas/runner/launch.ts')
 
 beforeEach(async () => {
   resetStudio()
@@ -187,9 +187,9 @@ test('a failed result is made again of its own picture, and its chain goes on at
     await runChain(canvas, 'prompt')
     const failed = canvas.nodes.find((node) => node.type === 'output' && node.data.status === 'failed')
     assert(failed?.type === 'output')
-    const price = computeAgainMetrics(canvas, failed)
+    const price = computeOnwardMetrics(canvas, failed)
     const before = studio.jobs.length
-    await Promise.all([launchAgain(canvas, failed), launchAgain(canvas, failed)])
+    await Promise.all([launchOnward(canvas, failed), launchOnward(canvas, failed)])
     const jobs = studio.jobs.slice(before)
     assert.deepEqual(jobs.map(({ fileNames }) => String(fileNames)).toSorted(), made.toSorted())
     // Each run of the last prompt has a reference, and costs five cents more.
@@ -198,6 +198,32 @@ test('a failed result is made again of its own picture, and its chain goes on at
     assert.deepEqual(price, { runs: jobs.length + (made.includes('own.png') ? 1 : 0), cents })
     assert.deepEqual([failed.data.status, canvas.isWorking], ['completed', false])
   }
+})
+
+test('a chain that was cut short goes on from each of its pictures, once', async () => {
+  const lines = [SETTINGS, ...chainOf('prompt', 'ink')]
+  const canvas = canvasOf({ ...prompt(2), ink }, lines)
+  const line = canvas.edges.filter(({ target }) => target === 'ink')
+  studio.holds = ({ modelId }) => modelId === 'cheap'
+  const run = runChain(canvas, 'prompt')
+  await until(() => studio.jobs.length === 2)
+  canvas.removeEdges(line.map(({ id }) => id))
+  for (const job of studio.jobs.slice()) finish(job)
+  await run
+  const pictures = canvas.nodes.flatMap((node) => (node.type === 'output' ? node : []))
+  const prices = () => pictures.map((picture) => computeOnwardMetrics(canvas, picture))
+  assert.deepEqual(prices(), [null, null])
+  canvas.add({ edges: line })
+  assert.deepEqual(
+    prices(),
+    pictures.map(() => ({ runs: 1, cents: 10 })),
+  )
+  await Promise.all(pictures.map((picture) => launchOnward(canvas, picture)))
+  assert.deepEqual(
+    ofModel('fine').map(({ fileNames }) => String(fileNames)),
+    ['job-1.png', 'job-2.png'],
+  )
+  assert.deepEqual(prices(), [null, null])
 })
 
 test('a chain goes on in a document that was left, and ends with one that was deleted', async () => {

@@ -27,7 +27,7 @@ interface CopiedNode extends Position {
 }
 
 /** What ties a result to the run that made it. */
-const RUN_KEYS = new Set(['imageId', 'status', 'error', 'promptNodeId', 'role', 'origin'])
+const RUN_KEYS = new Set(['imageId', 'status', 'error', 'promptNodeId', 'role', 'origin', 'awaitsChain'])
 
 /**
  * The nodes and the lines between them. A result becomes an ordinary picture; of one that is on its way or has failed

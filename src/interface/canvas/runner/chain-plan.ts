@@ -23,16 +23,26 @@ export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Lau
 }
 
 /**
- * What a failed result costs when it is made again, with all steps behind it. Null where that isn't possible: it was
- * made and lies elsewhere, or its node makes no such image any more.
+ * What it costs to go on from a result whose chain has ended there: a failed one is made again, then all steps behind it
+ * run. Null where there is nothing to go on with: it lies elsewhere, or its node makes no such image any more.
  */
-export function computeAgainMetrics(canvas: PlannedCanvas, output: NodeOf<'output'>): Launch | null {
-  const { promptNodeId, origin, status, error } = output.data
+export function computeOnwardMetrics(canvas: PlannedCanvas, output: NodeOf<'output'>): Launch | null {
+  const { promptNodeId, origin, status, error, awaitsChain } = output.data
   const node = canvas.node(promptNodeId)
+  if (status === 'completed') {
+    const behind = stepsBehind(canvas, promptNodeId)
+    return awaitsChain && behind.runs > 0 && makesResults(canvas, promptNodeId) ? behind : null
+  }
   if (status !== 'failed' || !origin || !node || isKeptElsewhere(error)) return null
   if (origin.chained && !chainSource(canvas, node.id)) return null
   const cents = priceAgain(canvas, node, output)
   return cents === null ? null : computeChainMetrics(canvas, node.id, { runs: 1, cents })
+}
+
+/** An effect at the end of a chain only shows its picture. */
+function makesResults(canvas: PlannedCanvas, id: string): boolean {
+  const [, ...behind] = chainSteps(canvas, id).flatMap((step) => canvas.node(step) ?? [])
+  return behind.some((node) => !isShaderRecipeNode(node) && stepRuns(canvas, node, false).runs > 0)
 }
 
 function priceAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'output'>): number | null {

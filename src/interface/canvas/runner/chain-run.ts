@@ -30,25 +30,20 @@ export function runChain(canvas: LivingCanvas, nodeId: string, asked?: AskedRun)
   })
 }
 
-/** Makes a failed result again, of the picture that it was for, then runs the steps behind it. */
-export function runAgain(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
+/** Makes a failed result again, of the picture that it was for. Then, or from a finished one, the next steps run. */
+export function runOnward(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
   return canvas.whileWorking(async () => {
     await recipesAtHand()
-    const { promptNodeId, origin } = output.data
+    const { promptNodeId, origin, status, fileName } = output.data
+    const way = { path: new Set<string>(), suggested: new Set<string>() }
+    if (status === 'completed' && fileName) {
+      return runNextSteps(canvas, promptNodeId, [{ chained: fileName, result: fileName }], way)
+    }
     const result = origin?.chained ?? null
     const made: string[] = []
     const chained = result && (await throughEffects(canvas, promptNodeId, result, made))
     // Otherwise the card of the effect says what went wrong.
-    if (chained || !result) {
-      const arrival = {
-        chained,
-        result,
-        again: output,
-        path: new Set<string>(),
-        suggested: new Set<string>(),
-      }
-      await runStep(canvas, promptNodeId, arrival)
-    }
+    if (chained || !result) await runStep(canvas, promptNodeId, { chained, result, again: output, ...way })
     await dropStepFiles(canvas, made)
   })
 }
@@ -76,11 +71,14 @@ interface AskedRun {
   request?: RecipeRunRequest | undefined
 }
 
-interface Arrival extends StepInput {
+interface Way {
   /** The nodes on the way here. */
   path: ReadonlySet<string>
   /** Nodes that this launch has had scenes suggested for. */
   suggested: Set<string>
+}
+
+interface Arrival extends StepInput, Way {
   asked?: AskedRun | undefined
 }
 
@@ -96,17 +94,25 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const shown = new Set(canvas.nodes.flatMap((one) => shownFileNames(one)))
   // Whoever deletes a picture from the canvas doesn't want to pay for what would be made of it.
   const wanted = isEffect ? files : files.filter((name) => shown.has(name))
-  const { suggested } = arrival
-  const path = new Set([...arrival.path, nodeId])
   const before = arrival.result ?? (node.type === 'function' ? (node.data.chainedRef ?? null) : null)
+  const pictures = wanted.map((chained) => ({ chained, result: isEffect ? before : chained }))
+  await runNextSteps(canvas, nodeId, pictures, arrival)
+  if (isEffect) await dropStepFiles(canvas, files)
+}
+
+async function runNextSteps(
+  canvas: LivingCanvas,
+  nodeId: string,
+  pictures: readonly StepInput[],
+  { path, suggested }: Way,
+): Promise<void> {
+  const way = { path: new Set([...path, nodeId]), suggested }
+  const targets = chainTargets(canvas, nodeId)
   await Promise.all(
-    wanted.flatMap((chained) =>
-      chainTargets(canvas, nodeId).map((target) =>
-        runStep(canvas, target.id, { chained, result: isEffect ? before : chained, path, suggested }),
-      ),
+    pictures.flatMap((picture) =>
+      targets.map((target) => runStep(canvas, target.id, { ...picture, ...way })),
     ),
   )
-  if (isEffect) await dropStepFiles(canvas, files)
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {

@@ -6,13 +6,13 @@ import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { canBePlanned } from './awaited-pictures.ts'
 import {
   chainSteps,
-  computeAgainMetrics,
+  computeOnwardMetrics,
   computeChainDepth,
   computeChainMetrics,
   type Launch,
   NOTHING,
 } from './chain-plan.ts'
-import { runAgain, runChain, writtenIn } from './chain-run.ts'
+import { runOnward, runChain, writtenIn } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 
@@ -51,14 +51,14 @@ export async function launchNode(
   await runChain(canvas, nodeId, { written, request })
 }
 
-/** "Try again" on a failed result: it is made once more, and every step behind it runs. */
-export async function launchAgain(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
-  const price = () => computeAgainMetrics(canvas, output) ?? NOTHING
+/** Goes on from a result whose chain has ended there: "Try again" on a failed one, "Run chain" on a finished one. */
+export async function launchOnward(canvas: LivingCanvas, output: NodeOf<'output'>): Promise<void> {
+  const price = () => computeOnwardMetrics(canvas, output) ?? NOTHING
   if (isLaunching(output) || price().runs === 0) return
   launching.add(output)
   try {
     await canvas.whileWorking(async () => {
-      if (await agreeOnLaunch(canvas, output.data.promptNodeId, price)) await runAgain(canvas, output)
+      if (await agreeOnLaunch(canvas, output.data.promptNodeId, price)) await runOnward(canvas, output)
     })
   } finally {
     launching.delete(output)

@@ -11,6 +11,7 @@ import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge } from '../new-elements.ts'
 import { resultPlace } from '../rules/result-places.ts'
+import { chainTargets } from './chain-plan.ts'
 
 /** What came of one planned image. */
 export interface RunResult {
@@ -50,7 +51,13 @@ export function createOutputNode(
     imageId: null,
     fileName: null,
     error: null,
+    awaitsChain: chainTargets(canvas, source.id).length > 0,
     ...given,
+  }
+  const chained = given.origin?.chained
+  for (const node of chained ? canvas.nodes : []) {
+    if (node.type !== 'output' || node.data.fileName !== chained) continue
+    canvas.updateNodeData(node, { awaitsChain: false })
   }
   const failed = again && canvas.node(again.id)
   if (failed?.type === 'output') {
