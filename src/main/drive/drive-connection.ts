@@ -11,7 +11,7 @@ import { ensureRootFolder, forgetLostFolder } from './drive-folders.ts'
 import { broadcastDriveStatus, getDriveStatus } from './drive-status.ts'
 import { authSignal, bumpAuthEpoch, clearAccessToken, revokeToken } from './google-tokens.ts'
 import { ROOT_SCOPE, rootFolderId } from './known-folders.ts'
-import { eligibleRef, isMediaFile } from './queue-files.ts'
+import { isDeletedPicture } from './sendable-files.ts'
 import { connectAccount } from './sign-in.ts'
 import {
   failOpenUploads,
@@ -89,9 +89,8 @@ export async function setDriveFolderName(raw: unknown): Promise<StatusAnswer> {
 }
 
 export function retryFailedDriveUploads(): number {
-  // What people have deleted would fail each time, and count as not synced for ever. What they have moved may come back.
-  const isDeleted = (fileName: string) => !isMediaFile(fileName) && !eligibleRef(fileName)
-  const deleted = uploadsWithoutFile().filter(({ fileName }) => isDeleted(fileName))
+  // What people have deleted would fail each time, and count as not synced for ever.
+  const deleted = uploadsWithoutFile().filter(({ fileName }) => isDeletedPicture(fileName))
   for (const { id } of deleted) forgetEndedUpload(id)
   const requeued = restartFailedUploads()
   if (deleted.length + requeued > 0) broadcastDriveStatus()

@@ -1,9 +1,6 @@
-import { basename } from 'node:path'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { getSetting } from '#main/core/database/settings.ts'
-import { findFinishedImage, getFinishedImage, type FinishedImage } from '#main/generation/finished-images.ts'
-import { findMediaFile } from '#main/media/media-folder.ts'
-import { LONGEST_FILE_NAME } from '#main/media/media-names.ts'
+import { getFinishedImage, type FinishedImage } from '#main/generation/finished-images.ts'
 import {
   DRIVE_CATEGORY_SETTING,
   DRIVE_SETTING_AUTO_UPLOAD,
@@ -11,13 +8,14 @@ import {
   driveCategoryForFileName,
   type DriveCategory,
 } from '#shared/drive/drive-sync.ts'
-import { brandLogoSvgSibling, isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
+import { brandLogoSvgSibling } from '#shared/generation/generation-rules.ts'
 import { isDisconnecting } from './account-changes.ts'
 import { getAccountSummary } from './drive-account.ts'
 import { brandScope } from './drive-folders.ts'
 import { broadcastDriveStatus } from './drive-status.ts'
 import { isDriveConfigured } from './google-client.ts'
 import { ROOT_SCOPE } from './known-folders.ts'
+import { isMediaFile } from './sendable-files.ts'
 import { insertUpload, noteChangedFile, restartChangedUploads } from './upload-queue.ts'
 import { wakeDriveWorker } from './upload-worker.ts'
 
@@ -84,32 +82,4 @@ export function renewUpload(fileName: string): void {
 
 export function announceQueued(fileNames: readonly string[]): void {
   for (const fileName of fileNames) broadcastDriveStatus({ type: 'item', fileName, status: 'pending' })
-}
-
-export function isMediaFile(fileName: string): boolean {
-  const found = findMediaFile(fileName)
-  return found.ok && found.fullPath !== null
-}
-
-/** The picture behind a file that may be sent; null for everything that wasn't made here. */
-export function eligibleRef(fileName: string): FinishedImage | null {
-  if (!driveCategoryForFileName(fileName)) return null
-  return findFinishedImage(fileName) ?? findFinishedImage(recordedName(fileName))
-}
-
-/** A logo is known by its picture, not by the drawing beside it. */
-export function recordedName(fileName: string): string {
-  const isDrawing = isBrandLogoFileName(fileName) && /\.svg$/i.test(fileName)
-  return isDrawing ? `${fileName.slice(0, -4)}.jpg` : fileName
-}
-
-export function isPlainBasename(name: unknown): name is string {
-  return (
-    typeof name === 'string' &&
-    name.length >= 1 &&
-    name.length <= LONGEST_FILE_NAME &&
-    name === basename(name) &&
-    !name.includes('\\') &&
-    !name.startsWith('.')
-  )
 }

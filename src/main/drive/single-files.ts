@@ -9,15 +9,8 @@ import { aliveInDrive } from './drive-files.ts'
 import { lookAfterFolders } from './drive-folders.ts'
 import { broadcastDriveStatus } from './drive-status.ts'
 import { authSignal } from './google-tokens.ts'
-import {
-  announceQueued,
-  eligibleRef,
-  isMediaFile,
-  isPlainBasename,
-  queueGeneratedFile,
-  recordedName,
-  withDrawing,
-} from './queue-files.ts'
+import { announceQueued, queueGeneratedFile, withDrawing } from './queue-files.ts'
+import { eligibleRef, isMediaFile, isPlainBasename, recordedName } from './sendable-files.ts'
 import {
   endImpossibleWaits,
   findUpload,

@@ -12,8 +12,10 @@ import {
 import { broadcastDriveStatus } from './drive-status.ts'
 import { isDriveConfigured } from './google-client.ts'
 import { getAuthEpoch } from './google-tokens.ts'
+import { isDeletedPicture } from './sendable-files.ts'
 import {
   claimNext,
+  forgetEndedUpload,
   markUploadDone,
   nextDueAt,
   noteFailedAttempt,
@@ -164,6 +166,11 @@ function settleFailure(row: QueuedUpload, { cls, code }: DriveError): void {
     return waits()
   }
   noteFailedAttempt(id, { attempts, code, retryAt: null })
+  if (code === 'file_missing' && isDeletedPicture(fileName)) {
+    // Nobody misses it in the drive.
+    forgetEndedUpload(id)
+    return broadcastDriveStatus()
+  }
   broadcastDriveStatus({ type: 'failed', fileName, code })
 }
 

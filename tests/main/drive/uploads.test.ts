@@ -207,6 +207,15 @@ test('what the drive refuses for good is told once, and a retry begins anew', as
   assert.deepEqual([retryFailedDriveUploads(), countUploads().failed], [0, 0])
 })
 
+test('a picture that people delete while it waits doesn’t count as not sent', async () => {
+  send('gen-1.png')
+  rmSync(join(getMediaDirectory(), 'gen-1.png'))
+  markGenerationFileDeletedByFileName('gen-1.png')
+  events.length = 0
+  await until(() => rowOf('gen-1.png') === undefined)
+  assert.deepEqual([countUploads().failed, events], [0, []])
+})
+
 test('the eighth failure in a row is the last', async () => {
   google.answer('POST /upload/drive/v3/files', { status: 500 })
   send('gen-1.png')
