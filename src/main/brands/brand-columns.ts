@@ -1,7 +1,7 @@
 import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
 import { getDatabase, statement } from '#main/core/database/database.ts'
-import type { MoodImage } from '#shared/brands/brands.ts'
-import { isRecord, parseListOrNull } from '#shared/records.ts'
+import type { BrandBuildState, MoodImage } from '#shared/brands/brands.ts'
+import { isRecord, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
 import { changesLogos, keptLogoColumns } from './logo-history.ts'
 
 export type Row = Record<string, SQLOutputValue>
@@ -69,4 +69,13 @@ export function toJson(value: unknown): string | null {
 /** Whatever else a list may hold is no picture, and must not keep the studio from starting. */
 export function parseMoodImages(column: unknown): MoodImage[] {
   return (parseListOrNull(column) ?? []).filter(isRecord) as unknown as MoodImage[]
+}
+
+/** Nothing that is stored may keep the studio from starting, or a page from opening. */
+export function readBuildState(column: unknown): BrandBuildState | null {
+  const state = parseRecordOrNull(column)
+  if (!state) return null
+  const list = (name: string) => (Array.isArray(state[name]) ? state[name].filter(isRecord) : [])
+  const [paletteProposals, logoCandidates] = [list('paletteProposals'), list('logoCandidates')]
+  return { ...state, paletteProposals, logoCandidates } as unknown as BrandBuildState
 }

@@ -16,12 +16,12 @@ import {
 import { type FontSet, normalizeFontSets, type StoredFontSet } from '#shared/brands/brand-fonts.ts'
 import type { BoardPlan } from '#shared/brands/brand-plan.ts'
 import { normalizeCreativePlatform } from '#shared/brands/brand-text.ts'
-import type { Brand, BrandBuildState, BrandInspiration, ProductShot } from '#shared/brands/brands.ts'
+import type { Brand, BrandInspiration, ProductShot } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
 import type { PatternAssessment } from '#shared/brands/patterns/pattern-proposals.ts'
 import { type BrandPattern, PATTERN_MODES } from '#shared/brands/patterns/pattern-recipes.ts'
 import { isRecord, parseJsonOrNull, parseListOrNull, parseRecordOrNull } from '#shared/records.ts'
-import { parseMoodImages, type Row } from './brand-columns.ts'
+import { parseMoodImages, readBuildState, type Row } from './brand-columns.ts'
 import { listBrandPatterns } from './brand-patterns.ts'
 
 /** Without the brand's patterns at hand they are read here. */
@@ -33,6 +33,7 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
   const record = (column: string) => parseRecordOrNull(row[column])
   // Lists and records that no rule reads come back as they were stored: only their writers know their insides.
   const list = (column: string) => parseListOrNull(row[column]) as never[] | null
+  const records = (column: string) => list(column)?.filter(isRecord) ?? null
   return {
     id,
     name: text('name'),
@@ -48,29 +49,29 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
     sliders: normalizeSliders(record('sliders')),
     typographyStyle: text('typography_style') as TypographyStyle,
     preferredFonts: sanitizePreferredFonts(record('preferred_fonts')),
-    inspiration: record('inspiration') as BrandInspiration | null,
+    inspiration: readInspiration(record('inspiration')),
     imageryStyle,
     illustrationLevel: readIllustrationLevel(row),
     imageryNote: text('imagery_note'),
     illustrationSystem: normalizeIllustrationSystem(record('illustration_system')),
     archetype: text('archetype'),
-    archetypeScores: list('archetype_scores'),
+    archetypeScores: records('archetype_scores'),
     targetAudience: text('target_audience'),
     ageRange: normalizeAgeRange(list('age_range')),
     industry: text('industry'),
     avoidList: text('avoid_list'),
     language: textOrNull('language'),
     status: isStillFinished(row) ? 'done' : ((row['status'] ?? 'draft') as Brand['status']),
-    colors: list('colors'),
+    colors: records('colors')?.filter(({ hex }) => typeof hex === 'string') ?? null,
     creativePlatform: normalizeCreativePlatform(record('creative_platform')),
     brandSummary: textOrNull('brand_summary'),
     brandContext: textOrNull('brand_context'),
     description: textOrNull('description'),
     fonts: readFonts(row['fonts']),
-    moodImages: list('mood_images'),
+    moodImages: records('mood_images'),
     socialFreeUsed: row['social_free_used'] === 1,
-    imagePrompts: list('image_prompts'),
-    buildState: record('build_state') as BrandBuildState | null,
+    imagePrompts: records('image_prompts'),
+    buildState: readBuildState(row['build_state']),
     boardPlan: record('board_plan') as BoardPlan | null,
     patternMode: PATTERN_MODES.find((mode) => mode === row['pattern_mode']) ?? null,
     patternSelection: list('pattern_selection')?.filter((entry) => typeof entry === 'string') ?? null,
@@ -109,6 +110,11 @@ function readFonts(column: unknown): FontSet[] | null {
 
 function isFontSet(value: unknown): value is StoredFontSet {
   return isRecord(value) && typeof value['family'] === 'string'
+}
+
+/** Without the images that it was read from, nobody knows whether it still counts. */
+function readInspiration(stored: Record<string, unknown> | null): BrandInspiration | null {
+  return Array.isArray(stored?.['sourceFileNames']) ? (stored as unknown as BrandInspiration) : null
 }
 
 /** Each photo with what its analysis says, in the order given. */

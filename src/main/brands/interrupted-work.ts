@@ -10,10 +10,10 @@ import {
   isBuildStep,
   type MoodImage,
 } from '#shared/brands/brands.ts'
-import { isRecord, parseRecordOrNull } from '#shared/records.ts'
+import { parseRecordOrNull } from '#shared/records.ts'
 import { giveBackBoard, giveBackBrand, isBuiltAnew } from './before-build.ts'
 import { failedPicture } from './brand-board.ts'
-import { parseMoodImages, writeBrandRow } from './brand-columns.ts'
+import { parseMoodImages, readBuildState, writeBrandRow } from './brand-columns.ts'
 import { setBrandStatus, settleBrand } from './brand-status.ts'
 import { setBrandBuildState, setBrandInspiration } from './brand-writers.ts'
 import { isBrandGenerationActive } from './generation/brand-tasks.ts'
@@ -108,15 +108,6 @@ function readWork(back: ReadonlySet<string>): StoredWork[] {
       buildState: readBuildState(row['build_state']),
       isBack: back.has(String(row['id'])),
     }))
-}
-
-/** Nothing that is stored may keep the studio from starting. */
-function readBuildState(column: unknown): BrandBuildState | null {
-  const state = parseRecordOrNull(column)
-  if (!state) return null
-  const list = (name: string) => (Array.isArray(state[name]) ? state[name].filter(isRecord) : [])
-  const [paletteProposals, logoCandidates] = [list('paletteProposals'), list('logoCandidates')]
-  return { ...state, paletteProposals, logoCandidates } as unknown as BrandBuildState
 }
 
 /** The number of pictures that were lost; null when nothing ran on the brand. */

@@ -129,6 +129,12 @@ test('what is stored badly reads as nothing', () => {
     [brand?.moodImages, brand?.fonts, brand?.illustrationLevel, brand?.patternSelection, brand?.buildState],
     [null, [], 100, ['a'], null],
   )
+  writeColumn(id, 'mood_images', '[null]')
+  writeColumn(id, 'colors', '[null, {"id": 5}, {"hex": "#102040"}]')
+  writeColumn(id, 'build_state', '{"stage": "palette"}')
+  const { moodImages, colors, buildState } = getBrand(id) ?? {}
+  assert.deepEqual([moodImages, colors], [[], [{ hex: '#102040' }]])
+  assert.deepEqual(buildState, { stage: 'palette', paletteProposals: [], logoCandidates: [] })
 })
 
 test('product photos take turns, and a look at them moves nothing', () => {
