@@ -1,3 +1,4 @@
+import { closeSync, existsSync, openSync, readSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -131,10 +132,38 @@ function databasePath(): string {
 }
 
 function openDatabase(path: string): DatabaseSync {
+  if (isRestoredCopy(path)) setLogAside(path)
   const database = new DatabaseSync(path)
   database.exec('PRAGMA journal_mode = WAL')
   database.exec('PRAGMA synchronous = NORMAL')
   database.exec('PRAGMA busy_timeout = 5000')
   database.exec('PRAGMA foreign_keys = ON')
   return database
+}
+
+/** SQLite notes behind its name and the page size whether a database has a log. A copy gets one when it is opened. */
+const HAS_LOG_AT = 18
+const WITHOUT_LOG = 1
+
+function isRestoredCopy(path: string): boolean {
+  if (!existsSync(path)) return false
+  const file = openSync(path, 'r')
+  try {
+    const header = Buffer.alloc(HAS_LOG_AT + 1)
+    readSync(file, header)
+    // A database that is damaged here may still be healed by its log.
+    return header.toString('latin1').startsWith('SQLite format 3') && header[HAS_LOG_AT] === WITHOUT_LOG
+  } finally {
+    closeSync(file)
+  }
+}
+
+/**
+ * A run that was killed leaves the log of its database behind. Whoever puts a copy in the database's place doesn't know
+ * of it, and SQLite would write it into the copy, which ruins that. It may still help to save the replaced database.
+ */
+function setLogAside(path: string): void {
+  const log = `${path}-wal`
+  if (existsSync(log)) renameSync(log, `${log}.old`)
+  rmSync(`${path}-shm`, { force: true })
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, beforeEach, test } from 'node:test'
 import {
@@ -9,7 +9,7 @@ import {
   prepareDatabaseForLaunch,
   runMigrations,
 } from '#main/core/database/database-launch.ts'
-import { addMissingColumns, getDatabase, inTransaction } from '#main/core/database/database.ts'
+import { addMissingColumns, closeDatabase, getDatabase, inTransaction } from '#main/core/database/database.ts'
 import { getSetting, migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
 import { openTestStudio } from '../../../support/studio.ts'
 
@@ -57,6 +57,29 @@ test('starts that fail leave one copy, and those from before earlier updates sta
   assert.equal(readdirSync(databaseBackupDir()).length, 3)
   setSetting('made', 'since')
   assert.notEqual(launchAt('11:00').backupPath, copy)
+})
+
+test('a copy that is put in the place of the database stays whole, whatever a killed run has left beside it', () => {
+  const path = join(studio.userData, 'vellumtide.db')
+  migrateAppSettings()
+  const write = (value: string) =>
+    inTransaction(() => {
+      for (let index = 0; index < 500; index += 1) setSetting(`${value} ${index}`, value.repeat(50))
+    })
+  write('old')
+  const copy = join(studio.userData, 'copy.db')
+  getDatabase().prepare('VACUUM INTO ?').run(copy)
+  closeDatabase()
+  write('new')
+  // As a kill would leave it.
+  const log = readFileSync(`${path}-wal`)
+  closeDatabase()
+  copyFileSync(copy, path)
+  writeFileSync(`${path}-wal`, log)
+
+  assert.equal(getSetting('old 499'), 'old'.repeat(50))
+  assert.equal(getSetting('new 0'), null)
+  assert.equal(getDatabase().prepare('PRAGMA integrity_check').get()?.['integrity_check'], 'ok')
 })
 
 test('an older version opening newer data is told so, data without a version is only copied', () => {
