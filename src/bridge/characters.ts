@@ -5,7 +5,8 @@ import { asIs, nothing, request, subscription } from './members.ts'
 export type CharacterAnswer = IpcResult<{ character: Character }>
 
 export const charactersMembers = {
-  characterCost: request<[], IpcResult<{ cents: number | null }>>('characters:cost', nothing),
+  /** With an id: of what another try at its failed version still has to make. */
+  characterCost: request<[failedId?: string], IpcResult<{ cents: number | null }>>('characters:cost', asIs),
   listCharacters: request<[], IpcResult<{ characters: Character[] }>>('characters:list', nothing),
   getCharacter: request<[id: string], CharacterAnswer>('characters:get', asIs),
   createCharacter: request<[draft: CharacterDraft], CharacterAnswer>('characters:create', asIs),

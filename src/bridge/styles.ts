@@ -18,7 +18,8 @@ export interface StyleChange extends StyleRequest {
 export type StyleAnswer = IpcResult<{ style: Style }>
 
 export const stylesMembers = {
-  styleCost: request<[], IpcResult<{ cents: number | null }>>('styles:cost', nothing),
+  /** With an id: of what another try at that style still has to make. */
+  styleCost: request<[failedId?: string], IpcResult<{ cents: number | null }>>('styles:cost', asIs),
   listStyles: request<[], IpcResult<{ styles: Style[] }>>('styles:list', nothing),
   getStyle: request<[id: string], StyleAnswer>('styles:get', asIs),
   styleRecentImages: request<[id: string], IpcResult<{ fileNames: string[] }>>('styles:recentImages', asIs),

@@ -32,7 +32,7 @@ export function useCharacters(isNeeded?: () => boolean) {
     /** Those that can be put into an image. */
     readyCharacters,
     refresh,
-    cost: () => bridge.characterCost(),
+    cost: (failedId?: string) => bridge.characterCost(failedId),
     create: (draft: CharacterDraft) => bridge.createCharacter(JSON.parse(JSON.stringify(draft))),
     refine: (id: string, instruction: string) => bridge.refineCharacter(id, instruction),
     retry: (id: string) => bridge.retryCharacter(id),

@@ -121,8 +121,22 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
   }
 
   async function loadPrice(): Promise<void> {
-    const answer = await api.cost().catch(() => null)
-    cents.value = answer?.ok ? answer.cents : null
+    cents.value = await costOf()
+  }
+
+  /** Of another try, where one is offered. */
+  const retryCents = ref<number | null>(null)
+  watch(
+    () => (work.value?.status === 'error' || isSheetLost.value ? style.value?.id : undefined),
+    async (failedId) => {
+      retryCents.value = null
+      if (failedId) retryCents.value = await costOf(failedId)
+    },
+  )
+
+  async function costOf(failedId?: string): Promise<number | null> {
+    const answer = await api.cost(failedId).catch(() => null)
+    return answer?.ok ? answer.cents : null
   }
 
   async function generate(): Promise<void> {
@@ -199,6 +213,7 @@ export function useStyleEditing({ open, styleId, created }: StyleEditingOptions)
     isBusy,
     stage,
     cents,
+    retryCents,
     view,
     missing,
     isSheetLost,

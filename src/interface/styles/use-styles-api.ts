@@ -5,7 +5,7 @@ import { forgetStyle, heard } from './use-styles.ts'
 /** What screens ask about styles. Every answer comes as the main process gives it, and the list of styles hears of it. */
 export function useStylesApi() {
   return {
-    cost: () => bridge.styleCost(),
+    cost: (failedId?: string) => bridge.styleCost(failedId),
     list: () => bridge.listStyles(),
     get: (id: string) => heard(bridge.getStyle(id)),
     create: ({ sourceFileNames, focus, locale }: StyleRequest) =>

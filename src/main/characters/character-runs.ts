@@ -11,6 +11,7 @@ import {
 import type { Character, CharacterDraft, CharacterPending } from '#shared/characters/characters.ts'
 import { failure } from '#shared/failures.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
+import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { trimmedText } from '#shared/records.ts'
 import { analyseCharacter } from './character-analysis.ts'
 import {
@@ -34,10 +35,18 @@ const INSTRUCTION_MAX = 2000
 /** The characters that a version is being made of. */
 const runs = createRunningWork('characters', 'Character generation failed.')
 
-/** About what a version costs; null when the price isn't known. */
-export function characterCostCents(): number | null {
-  const price = picturePriceCents(topModel(1))
-  return price !== null && price > 0 ? 2 * price + CHARACTER_ANALYSIS_ESTIMATE_CENTS : null
+/** About what a version costs, or what is still missing of a failed one; null when the price isn't known. */
+export function characterCostCents(failedId = ''): number | null {
+  const made = characterStore().pending(failedId)
+  const price = picturePriceCents(usableModel(made?.modelId) ?? topModel(1))
+  if (!price) return null
+  return (made?.faceFileName ? 1 : 2) * price + (made?.fields ? 0 : CHARACTER_ANALYSIS_ESTIMATE_CENTS)
+}
+
+/** The model that drew before may have been withdrawn or switched off since: then a retry takes another. */
+function usableModel(id: string | undefined): AdminModel | null {
+  const model = getAdminModelById(id)
+  return model?.isEnabled ? model : null
 }
 
 export async function createCharacter(value: unknown): Promise<Character> {
@@ -148,10 +157,7 @@ async function run(id: string): Promise<void> {
   const character = requireCharacter(id)
   const { instruction, fields, modelId: chosenId, faceFileName: keptFace } = requirePending(id)
   if (!fields) throw failure('errors.character.incomplete')
-  // The model that drew before may have been withdrawn or switched off since: then a retry takes another.
-  const chosen = chosenId && getAdminModelById(chosenId)
-  const { id: modelId } =
-    chosen && chosen.isEnabled ? chosen : topModel(referencesNeeded(input, current !== null))
+  const { id: modelId } = usableModel(chosenId) ?? topModel(referencesNeeded(input, current !== null))
   store.updatePending(id, { modelId }, keptFace ? 'body' : 'face')
   broadcast(id)
 

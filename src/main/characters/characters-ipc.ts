@@ -5,7 +5,7 @@ import { readId } from '#main/core/read-id.ts'
 import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import { listImageFileNamesReferencing } from '#main/generation/generation-board.ts'
 import type { Character } from '#shared/characters/characters.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
 import {
   characterCostCents,
   createCharacter,
@@ -23,7 +23,8 @@ const FAILED = 'Character request failed.'
 export function registerCharacterIpc(handle: Handle): void {
   const { exportCharacter: _export, importCharacter: _import, ...members } = charactersMembers
   registerHandlers(handle, members, {
-    characterCost: () => tryAnswer(FAILED, () => ({ cents: characterCostCents() })),
+    characterCost: (failedId) =>
+      tryAnswer(FAILED, () => ({ cents: characterCostCents(textOrEmpty(failedId)) })),
     listCharacters: () => tryAnswer(FAILED, () => ({ characters: characterStore().list() })),
     getCharacter: (id) => tryAnswer(FAILED, () => ({ character: requireCharacter(id) })),
     characterRecentImages: (id) =>

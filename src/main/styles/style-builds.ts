@@ -46,10 +46,17 @@ const ownSheet = defineSheetUse<{ styleId: string; sheetPrompt: string }>(
   },
 )
 
-/** About what a style costs; null when the price isn't known. */
-export function styleCostCents(): number | null {
-  const price = picturePriceCents(styleSheetModel()) ?? 0
-  return price > 0 ? price + ANALYSIS_ESTIMATE_CENTS : null
+/** About what a style costs, or what is still missing of one; null when the price isn't known. */
+export function styleCostCents(failedId = ''): number | null {
+  const price = picturePriceCents(styleSheetModel())
+  const style = getStyle(failedId)
+  if (!price) return null
+  return price + (style && isRead(styleWork(style)) ? 0 : ANALYSIS_ESTIMATE_CENTS)
+}
+
+/** Then only its sheet is drawn. */
+function isRead({ dna, sheetPrompt }: StyleWork): boolean {
+  return Boolean(dna && sheetPrompt)
 }
 
 /** Answers the new style at once; what becomes of it reaches the windows by itself. */
@@ -94,10 +101,9 @@ export function regenerateStyle(payload: unknown): Style {
 export function retryStyle(id: string, locale: string): Style {
   const style = requireStyle(id)
   if (builds.isRunning(id)) return style
-  const { dna, sheetPrompt } = styleWork(style)
-  const isRead = Boolean(dna && sheetPrompt)
-  if (!isRead) requireSheetModel()
-  beginWork(style, { status: isRead ? 'generating' : 'analyzing', error: null })
+  const needsReading = !isRead(styleWork(style))
+  if (needsReading) requireSheetModel()
+  beginWork(style, { status: needsReading ? 'analyzing' : 'generating', error: null })
   startPipeline(id, locale)
   return requireStyle(id)
 }

@@ -11,7 +11,7 @@ import { deleteStyle, listStyles, requireStyle, STYLE_NOT_FOUND } from './style-
 export function registerStylesIpc(handle: Handle): void {
   const { exportStyle: _export, importStyle: _import, ...members } = stylesMembers
   registerHandlers(handle, members, {
-    styleCost: () => ({ ok: true, cents: styleCostCents() }),
+    styleCost: (failedId) => ({ ok: true, cents: styleCostCents(textOrEmpty(failedId)) }),
     listStyles: () => tryAnswer('Failed to list styles.', () => ({ styles: listStyles() })),
     getStyle: (id) => tryAnswer('Failed to load style.', () => ({ style: requireStyle(readId(id)) })),
     styleRecentImages: (id) =>

@@ -125,6 +125,7 @@ test('a retry goes on where the run failed, without buying anything twice', asyn
   const { id } = await createCharacter({ name: 'Cleo' })
   await settled(id)
   assert.equal(find(id).error, 'No character image returned.')
+  assert.equal(characterCostCents(id), Number(characterCostCents()) - 8, 'and says what is left to pay')
   const reading = chats().length
   retryCharacter(id)
   await settled(id)

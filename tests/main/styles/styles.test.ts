@@ -84,6 +84,7 @@ test('a retry draws only the sheet when the images have been read, also from tho
   const { id } = createStyle({ sourceFileNames: ['once.png', ...SOURCES] })
   await settled(id)
   assert.equal(find(id).error, 'No image returned.')
+  assert.equal(styleCostCents(id), 17, 'and costs no more')
   await deleteMediaFile('once.png')
   assert.equal(retryStyle(id, 'en').status, 'generating')
   assert.throws(() => regenerateStyle({ id, sourceFileNames: SOURCES }), {
