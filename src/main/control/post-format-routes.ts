@@ -40,6 +40,7 @@ import {
   creationFromBody,
   formatFromBody,
   formatsFromBody,
+  pausedCreationFromBody,
   postPictureFileNames,
   requireIdle,
   socialErrorCode,
@@ -107,7 +108,7 @@ async function describeReference({ line, attachment }: CompositionReference) {
 
 /** Approves the first format, and has the others laid out after it. */
 export const routeBrandSocialFormatApprove = answeringBody(async (body, { response }) => {
-  const post = creationFromBody(body)
+  const post = await pausedCreationFromBody(body)
   if (await refuseLayingOut(response, post)) return
   answerWork(
     response,
@@ -116,7 +117,7 @@ export const routeBrandSocialFormatApprove = answeringBody(async (body, { respon
 })
 
 export const routeBrandSocialFormatLayOut = answeringBody(async (body, { response }) => {
-  const post = creationFromBody(body)
+  const post = await pausedCreationFromBody(body)
   const formats = formatsFromBody(body, 'Use ids from get_brand_posts, or add a custom size first.')
   if (await refuseLayingOut(response, post, formats)) return
   answerWork(
@@ -147,7 +148,7 @@ function answerWork(response: RouteContext['response'], post: SocialCreation): v
 
 /** Stores a layout that the assistant wrote, and has it reviewed if wanted. */
 export const routeBrandSocialFormatWrite = answeringBody(async (body) => {
-  const { id } = creationFromBody(body)
+  const { id } = await pausedCreationFromBody(body)
   const format = formatFromBody(body)
   const { template } = body
   if (!isRecord(template)) {
@@ -184,7 +185,7 @@ async function startReview(id: string, format: string) {
 }
 
 export const routeBrandSocialFormatRefine = answeringBody(async (body, { response }) => {
-  const request = readSocialFormatRequest(body, response)
+  const request = await readSocialFormatRequest(body, response)
   if (!request) return
   const instructions = str3(body, 'instructions')
   if (!instructions) throw new Refusal(400, 'instructions is required.')
@@ -200,7 +201,7 @@ export const routeBrandSocialFormatRefine = answeringBody(async (body, { respons
 })
 
 export const routeBrandSocialFormatReview = answeringBody(async (body, { response }) => {
-  const request = readSocialFormatRequest(body, response)
+  const request = await readSocialFormatRequest(body, response)
   if (!request || (await refuseOverMcpRate(response))) return
   const { id, format, allFormats } = request
   const creation = await orRefuse(
@@ -212,9 +213,9 @@ export const routeBrandSocialFormatReview = answeringBody(async (body, { respons
 })
 
 /** Undefined when the instructions are too long, which has then been answered. */
-function readSocialFormatRequest(body: Fields, response: RouteContext['response']) {
+async function readSocialFormatRequest(body: Fields, response: RouteContext['response']) {
   if (refuseOverTextLimit(response, body, ['instructions'], POST_INSTRUCTIONS_MAX_CHARS)) return undefined
-  const { id } = creationFromBody(body)
+  const { id } = await pausedCreationFromBody(body)
   return { id, format: formatFromBody(body), allFormats: body['allFormats'] === true }
 }
 

@@ -1,4 +1,5 @@
 import { mediaFileExists } from '#main/media/media-folder.ts'
+import { editingPaused } from '#main/social/open-sheet.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
 import { resolveSocialCreation } from '#main/social/writing/requested-work.ts'
 import { textStart, trimmedText } from '#shared/records.ts'
@@ -24,6 +25,16 @@ export function creationFromBody(body: Fields): SocialCreation {
   const post = resolveSocialCreation(requireBrand(brandId).id, id)
   if (!post) throw new Refusal(404, 'Post not found on this brand. Call get_brand_posts for its posts.')
   return post
+}
+
+/** The same once its user has paused: work on it would take the post out of their hands in the middle of a word. */
+export async function pausedCreationFromBody(body: Fields): Promise<SocialCreation> {
+  const { id } = creationFromBody(body)
+  if (await editingPaused(id)) return creationFromBody(body)
+  throw new Refusal(
+    409,
+    'The user is editing this post in the window just now, so nothing was begun. Ask them to finish, then try again.',
+  )
 }
 
 export function requireIdle(post: SocialCreation): void {

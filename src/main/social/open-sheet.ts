@@ -4,6 +4,11 @@ import { idOrNull } from './social-requests.ts'
 
 /** The post that somebody is just setting a layer of. */
 let edited: string | null = null
+/** How often layouts have been saved from there. */
+let edits = 0
+/** Whoever writes pauses sooner, and then it is saved. */
+const PAUSE_MS = 4_000
+const PATIENCE_MS = 30_000
 /** By post: what waits until they have finished. */
 const waiting = new Map<string, (isFree: boolean) => void>()
 
@@ -25,6 +30,26 @@ export function tellOpenSheet(postId: string | null): void {
 export function sheetClosed(postId: string): Promise<boolean> {
   if (edited !== postId) return Promise.resolve(true)
   return new Promise((resolve) => waiting.set(postId, resolve))
+}
+
+export function noteEdit(): void {
+  edits += 1
+}
+
+/**
+ * For work that somebody elsewhere has ordered: it closes the sheet, and what is typed next would go nowhere. False when
+ * the editing doesn't end.
+ */
+export async function editingPaused(postId: string): Promise<boolean> {
+  const giveUpAt = Date.now() + PATIENCE_MS
+  const isOpen = () => edited === postId
+  while (isOpen()) {
+    if (Date.now() >= giveUpAt) return false
+    const before = edits
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    if (edits === before) return true
+  }
+  return true
 }
 
 /** Something else begins on the post. */

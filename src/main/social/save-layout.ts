@@ -3,12 +3,14 @@ import { sanitizeSocialCreationLayout, type SocialCreation } from '#shared/socia
 import { sanitizeSocialTemplate } from '#shared/social/social-sanitizer.ts'
 import { isRecord } from '#shared/records.ts'
 import { announcePost, isSocialCreationRunning } from './creation-runs.ts'
+import { noteEdit } from './open-sheet.ts'
 import { writeSocialCreationLayout } from './social-creations.ts'
 import { requirePost } from './social-requests.ts'
 
 /** Stores what the user made of a layout. Its pictures belong to the studio: they land while people edit. */
 export function saveSocialCreationLayout(id: string, format: string, raw: unknown): SocialCreation {
   requirePost(id)
+  noteEdit()
   if (isSocialCreationRunning(id)) {
     throw failure('errors.post.wait')
   }

@@ -6,6 +6,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { writerLabel } from '#main/control/post-requests.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { finishRun, startRun } from '#main/social/creation-runs.ts'
+import { editingPaused, tellOpenSheet } from '#main/social/open-sheet.ts'
 import { saveSocialCreationLayout } from '#main/social/save-layout.ts'
 import { getSocialCreation, insertSocialCreation } from '#main/social/social-creations.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
@@ -117,6 +118,27 @@ test('an assistant replaces no layout that somebody has changed since it read it
   assert.match(late.body.error ?? '', /Nothing was saved\. get_format_brief/)
   assert.equal(getSocialCreation(id)?.layouts['portrait']?.background, '#123456')
   assert.equal((await write((await ask(address)).body['layoutVersion'])).status, 200)
+})
+
+test('an assistant waits until nobody types in the post that it wants to have changed', async (t) => {
+  const { id } = insertSocialCreation(socialPost({ brandId, layouts: { portrait: postLayout() } }))
+  const type = () => saveSocialCreationLayout(id, 'portrait', postLayout())
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  tellOpenSheet(id)
+  let isPaused = false
+  const paused = editingPaused(id).then((answer) => (isPaused = answer))
+  const afterAWhile = async (work: () => void) => {
+    work()
+    t.mock.timers.tick(5_000)
+    await new Promise(setImmediate)
+  }
+  await afterAWhile(type)
+  await afterAWhile(type)
+  assert.equal(isPaused, false)
+  await afterAWhile(() => {})
+  assert.equal(await paused, true)
+  tellOpenSheet(null)
+  assert.equal(await editingPaused(id), true)
 })
 
 test('each post model writes a post of its own, for one request of the assistant', async () => {
