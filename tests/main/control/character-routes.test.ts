@@ -1,10 +1,14 @@
 import assert from 'node:assert/strict'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { test } from 'node:test'
+import { after, test } from 'node:test'
 import sharp from 'sharp'
+import type { GradeRenderJob } from '#bridge/render-jobs.ts'
+import { DesktopWindow } from '#desktop/windows.ts'
 import { characterStore } from '#main/characters/character-store.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
+import { finishGradeRender } from '#main/photo-edit/grade/grade-render.ts'
+import { gradePresetParams } from '#shared/photo-edit/grade-presets.ts'
 import { openAssistantStudio } from '../../support/assistant-studio.ts'
 import { until } from '../../support/until.ts'
 
@@ -85,4 +89,18 @@ test('a grade asks for the window before it asks a model', async () => {
     [400, 'Open the Lunet window: the grade is rendered there.'],
   )
   assert.equal(openRouter.requests.length, 0)
+})
+
+test('a look that was paid for is handed over when the window fails to draw it', async () => {
+  const window = new DesktopWindow({ width: 1, height: 1 })
+  after(() => window.detach())
+  window.send = (_channel, job) => {
+    const { requestId } = job as GradeRenderJob
+    void finishGradeRender({ requestId, ok: false, error: 'The disk is full.' })
+  }
+  const [photo] = readdirSync(getMediaDirectory())
+  const { body } = await ask('/grade', { fileName: photo, prompt: 'warmer' })
+  assert.match(body.error ?? '', /^The disk is full\. .*without prompt\.$/)
+  assert.deepEqual(body['settings'], gradePresetParams({ temperature: 35 }))
+  assert.equal((await ask('/grade', { fileName: photo })).body.error, 'The disk is full.')
 })

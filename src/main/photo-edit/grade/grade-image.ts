@@ -13,15 +13,23 @@ export interface GradedImage {
   settings: ShaderParams
 }
 
-/** Grades a photo for an agent: from a preset, from single settings, by a wish, or all of them in this order. */
-export async function gradeImage(body: unknown): Promise<GradedImage> {
+/**
+ * Grades a photo for an agent: from a preset, from single settings, by a wish, or all of them in this order. `bought`
+ * hears what a model has made of the wish: it is paid for, whatever becomes of the drawing.
+ */
+export async function gradeImage(
+  body: unknown,
+  bought: (settings: ShaderParams) => void = () => {},
+): Promise<GradedImage> {
   const { fileName, preset, settings, prompt } = isRecord(body) ? body : {}
   const photo = textOrEmpty(fileName).trim()
   if (!(await mediaFileExists(photo))) throw new Error('fileName is not an image in the library.')
   // Before anything is paid for.
   if (!findAppWindow()) throw new Error(NO_WINDOW)
   const start = gradePresetParams({ ...gradePresetStart(preset), ...(isRecord(settings) ? settings : {}) })
-  const { params, note } = await followWish(photo, readWish(prompt), start)
+  const wish = readWish(prompt)
+  const { params, note } = await followWish(photo, wish, start)
+  if (wish) bought(params)
   return { fileName: await requestGradeRender(photo, params), note, settings: params }
 }
 
