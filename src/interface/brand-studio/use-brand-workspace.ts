@@ -156,9 +156,11 @@ export function useBrandWorkspace(brandId: string) {
     polling.hurry()
   })
 
-  // A picture that was given up can come after all. Until its tile shows that, it could be bought once more.
+  // What was given up can come after all. Until the page shows that, it could be bought once more.
   const stopHearingOfPictures = optionalBridge.onGenerationSettled?.(async ({ status }) => {
-    if (status !== 'completed' || !brand.value?.moodImages?.some(({ error }) => error)) return
+    const { moodImages, buildState } = brand.value ?? {}
+    const ordered = [...(moodImages ?? []), ...(buildState?.logoCandidates ?? [])]
+    if (status !== 'completed' || !ordered.some(({ error }) => error)) return
     const record = await readBrand()
     if (record) acceptBrand(record)
   })
