@@ -15,7 +15,7 @@ import type { LivingCanvas } from '../living-canvas.ts'
 import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
 import type { RecipeOption } from './recipe-request.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
-import { flattenSvgInputs } from './flatten-vectors.ts'
+import { flattenSvgInputs, pictureOfDrawing } from './flatten-vectors.ts'
 import {
   createOutputNode,
   failOutput,
@@ -229,8 +229,9 @@ export function recipeOrigin(
   [first]: readonly string[],
   { chained, result }: StepInput,
 ): ResultOrigin {
-  const hasOwnPicture = (inputMode === 'per-image' || inputMode === 'one-to-many') && first !== chained
-  return { chained: result, picture: (hasOwnPicture && first) || null, place: 0 }
+  const isForOne = inputMode === 'per-image' || inputMode === 'one-to-many'
+  const isChained = first === chained || first === pictureOfDrawing(chained ?? '')
+  return { chained: result, picture: (isForOne && !isChained && first) || null, place: 0 }
 }
 
 /** A model makes the nearest shape that it knows, and its picture needs room for that. */
