@@ -114,3 +114,14 @@ test('a finished style that cannot be made anew stays in use, and is taken up wh
   await until(async () => (await sheet.count()) === 1 && (await sheet.getAttribute('src')) !== finished)
   assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, 0)
 })
+
+test('a style that is read again after a failure says so', async () => {
+  openRouter.answer(CHAT_ROUTE, refusal(402, 'Insufficient credits'))
+  await button('Edit').click()
+  await button('Regenerate').click()
+  await drawer.getByText("balance doesn't cover this").waitFor()
+  const fail = openRouter.hold(CHAT_ROUTE)
+  await button('Try again').click()
+  await drawer.getByText('Reading the style…').waitFor()
+  fail()
+})
