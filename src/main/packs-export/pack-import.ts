@@ -41,8 +41,11 @@ export function importPack<Arriving, Imported extends object>({
 }: PackImport<Arriving, Imported>): Promise<PackImportResult<Imported>> {
   return imports.run(async () => {
     const writtenFiles: string[] = []
+    let isNoted = false
     try {
       const arriving = await read()
+      // Without their drive, files that are here already would look new, and be taken away again with the import.
+      await requireMediaDrive(getMediaDirectory())
       await removeCutShortImport()
       const plan = await planPackMedia(
         arriving.names,
@@ -50,6 +53,7 @@ export function importPack<Arriving, Imported extends object>({
         prefixes && { prefixes, extension: '.jpg' },
       )
       noteArrivingFiles(plan)
+      isNoted = true
       await writePackMedia(plan, writtenFiles)
       const imported = inTransaction(() => {
         forgetArrivingFiles()
@@ -60,8 +64,8 @@ export function importPack<Arriving, Imported extends object>({
       // Formats that came with posts are gone from the database again.
       loadCustomFormats()
       await cleanupPackMedia(writtenFiles)
-      // Before the first file, what is noted may still be that of an earlier import.
-      if (writtenFiles.length > 0) forgetArrivingFiles()
+      // What is noted may still be that of an earlier import.
+      if (isNoted) forgetArrivingFiles()
       return packFailure(error, fallbackError)
     }
   })

@@ -1,5 +1,13 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { unzipSync, zipSync } from 'fflate'
@@ -9,8 +17,10 @@ import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, listBrands, updateBrand } from '#main/brands/brand-store.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { setSetting } from '#main/core/database/settings.ts'
 import { recolorLogoFile } from '#main/media/logo-recolouring.ts'
 import { getSvgMasterDirectory, setMediaDirectory } from '#main/media/media-folder.ts'
+import { clearCutShortImport } from '#main/packs-export/pack-import.ts'
 import { planPackMedia, sha256 } from '#main/packs-export/pack-media.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import { insertSocialCreation, listSocialCreations } from '#main/social/social-creations.ts'
@@ -325,6 +335,22 @@ test('a brand that cannot be stored takes its files away again, but none that we
   assert.deepEqual(await bridge.importBrand(), { ok: false, error: 'full' })
   getDatabase().exec('DROP TRIGGER full')
   assert.deepEqual(readdirSync(folder), ['gen-1.png'])
+})
+
+test('a brand that comes back while the drive with its pictures is away costs it none of them', async () => {
+  const drive = join(studio.userData, 'drive')
+  mkdirSync(drive)
+  const folder = newMediaFolder('drive/pictures')
+  for (const [name, bytes] of Object.entries(FILES)) writeFileSync(join(folder, name), bytes)
+  await exportBrand()
+  renameSync(drive, `${drive} in a pocket`)
+  setSetting('media_directory_mount', drive)
+  const error = 'The drive with the media folder is not connected.'
+  assert.deepEqual(await bridge.importBrand(), { ok: false, error })
+  renameSync(`${drive} in a pocket`, drive)
+  setSetting('media_directory_mount', '')
+  await clearCutShortImport()
+  assert.deepEqual(readdirSync(folder).toSorted(), Object.keys(FILES).toSorted())
 })
 
 test('packs of older versions and packs with posts bring their brand', async () => {
