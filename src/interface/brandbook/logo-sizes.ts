@@ -12,12 +12,22 @@ export function clearSpaceSizes(
   }
 }
 
+/** Letters that are more than a plain one with an accent. */
+const SPELLINGS: Record<string, string> = {
+  ł: 'l',
+  ø: 'o',
+  đ: 'd',
+  ı: 'i',
+  ß: 'ss',
+  æ: 'ae',
+  œ: 'oe',
+}
+
 /** The brand's name as it could be an account's. */
 export function brandHandle(name: string): string {
   const plain = name
-    .normalize('NFD')
-    .replaceAll(/[\u0300-\u036F]/g, '')
-    .replaceAll(/ł/gi, 'l')
     .toLowerCase()
+    .normalize('NFD')
+    .replaceAll(/[łøđıßæœ]/g, (letter) => SPELLINGS[letter] ?? '')
   return plain.replaceAll(/[^a-z0-9]+/g, '') || 'brand'
 }
