@@ -200,6 +200,26 @@ test('a failed result is made again of its own picture, and its chain goes on at
   }
 })
 
+test('a picture of a large run that waits half an hour for its turn still comes, and its chain goes on', async (t) => {
+  const canvas = canvasOf({ ...prompt(1), ink }, [SETTINGS, ...chainOf('prompt', 'ink')])
+  studio.holds = ({ modelId }) => modelId === 'cheap'
+  const moment = () => new Promise(setImmediate)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const run = runChain(canvas, 'prompt')
+  for (let seconds = 0; seconds < 1800; seconds += 5) {
+    await moment()
+    t.mock.timers.tick(5000)
+  }
+  await moment()
+  t.mock.timers.reset()
+  finish(studio.jobs[0])
+  await run
+  assert.deepEqual(
+    outputsOf(canvas).map(({ status }) => status),
+    ['completed', 'completed'],
+  )
+})
+
 test('a chain that was cut short goes on from each of its pictures, once', async () => {
   const lines = [SETTINGS, ...chainOf('prompt', 'ink')]
   const canvas = canvasOf({ ...prompt(2), ink }, lines)

@@ -21,6 +21,12 @@ export interface RunResult {
   error: string | null
 }
 
+/**
+ * Nearly three hours. Of a large run's pictures only some are made at once, and whoever gave the others up would pay for
+ * them all the same. The main process itself ends a call that takes too long.
+ */
+const QUEUED_POLL_ATTEMPTS = 2000
+
 type Output = NodeOf<'output'>
 type OutputData = CanvasNodeData['output']
 
@@ -88,7 +94,9 @@ export async function followOutput(
   seed: GenerationSeed,
 ): Promise<RunResult> {
   const isLocal = seed.modelId.startsWith('local/')
-  const { poll } = useGenerationPoll(isLocal ? { maxAttempts: LOCAL_JOB_POLL_ATTEMPTS } : {})
+  const { poll } = useGenerationPoll({
+    maxAttempts: isLocal ? LOCAL_JOB_POLL_ATTEMPTS : QUEUED_POLL_ATTEMPTS,
+  })
   // It is being paid for: its place must be known whatever happens to the studio.
   void canvas.flushSave()
   return new Promise((resolve, reject) => {
