@@ -148,6 +148,15 @@ test('the window follows an assistant to its brand, and nobody loses what they t
   const names = left.ok ? left.brands.map(({ name }) => name) : []
   assert.deepEqual([names.includes('Moss'), names.includes('Heather')], [false, true])
 
+  // Nor in the middle of a stroke.
+  await page.mouse.move(700, 500)
+  await page.mouse.down()
+  const sorrel = await startBrand('Sorrel')
+  await page.waitForTimeout(2500)
+  assert.ok(!page.url().endsWith(sorrel))
+  await page.mouse.up()
+  await page.waitForURL(`**/brands/${sorrel}`)
+
   await page.evaluate(() => (location.hash = '#/'))
   await until(async () => (await page.getByRole('textbox').first().inputValue()) === 'A fox in the snow')
   await assistant.close()

@@ -4,13 +4,13 @@ import { isPopupOpen } from '#interface/base/front-layer.ts'
 import { useBrandDiscoveryFocus } from '#interface/brands/use-brand-discovery-focus.ts'
 import { optionalBridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
-import { isStillWriting, textWouldBeLost, typingPaused } from './typed-text.ts'
+import { handsPaused, isStillWriting, textWouldBeLost } from './typed-text.ts'
 
 const NOTICE_ID = 'assistant-at-brand'
 
 /**
- * Leads the window to the brand that an assistant works on, unless somebody is writing or would lose what they have
- * written, or has a question, a menu or a list open.
+ * Leads the window to the brand that an assistant works on, unless somebody is writing or drawing, would lose what they
+ * have written, or has a question, a menu or a list open.
  */
 export function followAssistant(): (() => void) | undefined {
   const router = useRouter()
@@ -28,7 +28,7 @@ export function followAssistant(): (() => void) | undefined {
 
   return optionalBridge.onOpenBrand?.(async (id, focus) => {
     const request = ++latest
-    await typingPaused()
+    await handsPaused()
     if (request !== latest) return
     if (!isStillWriting() && !textWouldBeLost() && !isPopupOpen()) return open(id, focus)
     toast.add({

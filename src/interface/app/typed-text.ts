@@ -1,9 +1,11 @@
-/** After so long without a key somebody has paused. */
+/** After so long without a key or a button somebody has paused. */
 const PAUSE_MS = 2_000
 
 /** Fields in which somebody has written since they appeared. It keeps none: each would hold its whole page in memory. */
 const written = new WeakSet<Element>()
-let lastKeyAt = 0
+let lastActAt = 0
+/** Something is being drawn or dragged. */
+let isHeld = false
 
 if (typeof document !== 'undefined') {
   document.addEventListener(
@@ -12,16 +14,24 @@ if (typeof document !== 'undefined') {
       const isField = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement
       if (!isField || !isTrusted) return
       written.add(target)
-      lastKeyAt = Date.now()
+      lastActAt = Date.now()
     },
     { capture: true },
   )
+  for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const) {
+    document.addEventListener(type, followPointer, { capture: true, passive: true })
+  }
 }
 
-export async function typingPaused(): Promise<void> {
-  while (Date.now() - lastKeyAt < PAUSE_MS) {
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS - (Date.now() - lastKeyAt)))
-  }
+function followPointer({ buttons }: PointerEvent): void {
+  if (isHeld || buttons > 0) lastActAt = Date.now()
+  isHeld = buttons > 0
+}
+
+/** Nobody types, and nothing hangs on the pointer. */
+export async function handsPaused(): Promise<void> {
+  const restMs = () => (isHeld ? PAUSE_MS : PAUSE_MS - (Date.now() - lastActAt))
+  while (restMs() > 0) await new Promise((resolve) => setTimeout(resolve, restMs()))
 }
 
 /** Whether a field holds text that would go with its page. `data-keeps-text` marks parts of pages that keep theirs. */
