@@ -9,7 +9,8 @@ import {
   savePreparedBrandLogoSvg,
 } from '#main/media/brand-logos.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
+import { getMediaDirectory, resolveMediaFilePath, resolveSvgMasterPath } from '#main/media/media-folder.ts'
 import { isUploadedLogoFile } from '#shared/generation/generation-rules.ts'
 import { readLogoColors } from '#shared/media/logo-svg.ts'
 import { trimmedText } from '#shared/records.ts'
@@ -64,6 +65,7 @@ async function repairOnce(
   repair: (logo: StoredLogo) => Promise<void>,
 ): Promise<void> {
   if (getSetting(key)) return
+  await requireMediaDrive(getMediaDirectory())
   let failed = false
   for (const logo of storedLogos()) {
     try {

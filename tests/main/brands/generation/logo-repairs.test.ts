@@ -5,7 +5,7 @@ import { after, before, test } from 'node:test'
 import sharp from 'sharp'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { repairBrandLogos } from '#main/brands/generation/logo-repairs.ts'
-import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { migrateAppSettings, setSetting } from '#main/core/database/settings.ts'
 import { getMediaDirectory, getSvgMasterDirectory } from '#main/media/media-folder.ts'
 import { recolorLogoSvg } from '#shared/media/logo-svg.ts'
 import { migrateBrandStores } from '../../../support/brands.ts'
@@ -48,6 +48,12 @@ test('logos of earlier versions are brought up to date once, those that users ma
   for (const name of ['brand-logo-b', 'brand-logo-c', 'brand-logo-upload-d', 'brand-logo-e'])
     addBrand(`${name}.jpg`, `${name}.svg`)
   const { updatedAt } = getBrand(onlyPicture)!
+
+  // At a start without the drive that holds them, nothing can be said of any.
+  setSetting('media_directory', join(studio.userData, 'drive', 'pictures'))
+  setSetting('media_directory_mount', join(studio.userData, 'drive'))
+  await assert.rejects(repairBrandLogos(), /not connected/)
+  for (const key of ['media_directory', 'media_directory_mount']) setSetting(key, '')
 
   await repairBrandLogos()
   for (const id of [onlyPicture, embeds]) {
