@@ -3,6 +3,7 @@ import { resolveBrandEssence } from '#main/brands/brand-essence.ts'
 import { getAdminModelById, listAdminModels } from '#main/core/maker/admin-models.ts'
 import { startGenerationBatch } from '#main/generation/generation-batch.ts'
 import { prepareGenerationRequest } from '#main/generation/generation-request.ts'
+import { checkModel } from '#main/spending/account/spend-guard.ts'
 import { MCP_GENERATION_MAX_COUNT, MCP_GENERATION_PROMPT_MAX_CHARS } from '#shared/control/request-limits.ts'
 import { AUTO_KEY_COLOR } from '#shared/generation/key-colors.ts'
 import { trimmedText } from '#shared/records.ts'
@@ -28,6 +29,9 @@ export const routeGenerate = answeringBody(async (body, { response }) => {
   if (!prompt) throw new Refusal(400, 'prompt is required.')
   const modelId = str3(body, 'modelId') || defaultModelId()
   if (!modelId) throw new Refusal(400, 'No model available. Enable a model in the app.')
+  // What an unknown one could do would be guessed wrongly below.
+  const model = checkModel(modelId)
+  if (!model.ok) throw new Refusal(400, `${model.message} Pick a model from list_models.`)
   const { settings, changes } = fitImageSettings(body, getAdminModelById(modelId))
   const look = readLook(body, modelId)
   const references = await gatherReferences(body, look, modelId)

@@ -115,6 +115,8 @@ test('brand, style, character and files of the assistant come together in one or
   assert.deepEqual(references.slice(0, 2), ['character-face-ada.jpg', 'character-body-ada.jpg'])
   assert.match(row?.full_prompt ?? '', /A cat on a chair\n\n[^]*Draw in ink\./)
 
+  const unknown = await generate({ modelId: 'no/model', referenceImages: [outside] })
+  assert.match(unknown.body.error ?? '', /no\/model.*list_models/)
   const tooMany = await generate({ ...look, referenceImages: Array.from({ length: 9 }, () => outside) })
   assert.match(tooMany.body.error ?? '', /takes at most \d+ reference image\(s\), and this request has 13 \(/)
 })
