@@ -59,6 +59,7 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     imageModels: computed(() => brandModels.value?.models ?? []),
     batchCents: computed(() => prices.value.batch),
     boardCents: computed(() => prices.value.board),
+    logoCents: computed(() => prices.value.logo),
     moreLogosCents: computed(() => prices.value.logos),
     refinementCents: computed(() => prices.value.refinement),
     logoWishCents: computed(() => prices.value.logoWish),
