@@ -8,6 +8,7 @@ import { inUserLanguage } from '#desktop/user-language.ts'
 import type { DesktopWindow } from '#desktop/windows.ts'
 import { errorMessage, tryAnswer } from '#main/core/channel-errors.ts'
 import { getSetting, setSetting } from '#main/core/database/settings.ts'
+import { latestBoardFileNames } from '#main/generation/generation-board.ts'
 import { rememberMediaDrive } from '#main/media/media-drive.ts'
 import {
   getDefaultMediaDirectory,
@@ -32,7 +33,7 @@ export function mediaFolderInfo(): MediaFolderInfo {
 
 /**
  * From then on new files go to the chosen folder. Nothing is moved, so it must be empty, unless the studio's own files
- * lie there from before.
+ * lie there.
  */
 export async function pickAndChangeMediaFolder(parent: DesktopWindow | null): Promise<ChangedMediaFolder> {
   if (changing) return { ok: false, error: failureSentence('errors.folder.choosing') }
@@ -53,7 +54,8 @@ async function changeMediaFolder(folder: string): Promise<ChangedMediaFolder> {
   if (!(await isOrdinaryFolder(chosen))) throw failure('settings.general.outputFolder.notOrdinary')
   const current = await realpath(getMediaDirectory()).catch(() => resolve(getMediaDirectory()))
   if (chosen === current) throw failure('settings.general.outputFolder.isCurrent')
-  const isFree = async () => (await isEarlierFolder(chosen)) || (await isEmptyFolder(chosen))
+  const isFree = async () =>
+    (await isEarlierFolder(chosen)) || (await isEmptyFolder(chosen)) || (await isMovedLibrary(chosen))
   if (!(await isFree())) return FOLDER_NOT_EMPTY
   const writable = await isFolderWritable(chosen)
   if (!writable.ok) return writable
@@ -116,6 +118,15 @@ const EARLIER_FOLDERS_KEY = 'media_earlier_directories'
 
 function earlierFolders(): unknown[] {
   return parseListOrNull(getSetting(EARLIER_FOLDERS_KEY)) ?? []
+}
+
+const PICTURES_LOOKED_FOR = 100
+
+/** Somebody has moved the library by hand, or its drive has come back under another letter. */
+async function isMovedLibrary(path: string): Promise<boolean> {
+  const present = new Set(await readdir(path))
+  const newest = latestBoardFileNames('TRUE', [], PICTURES_LOOKED_FOR)
+  return newest.filter((name) => present.has(name)).length > newest.length / 2
 }
 
 async function isEmptyFolder(path: string): Promise<boolean> {

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -13,16 +14,19 @@ import { after, test } from 'node:test'
 import { setDialogProvider } from '#desktop/dialogs.ts'
 import { setOpener } from '#desktop/shell.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { recolorLogoFile } from '#main/media/logo-recolouring.ts'
 import { getMediaDirectory } from '#main/media/media-folder.ts'
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { openLibraryFolder, pickAndChangeMediaFolder } from '#main/shell/media-folder-change.ts'
+import { insertRow } from '../../support/generated-images.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
 const studio = openTestStudio()
 after(() => studio.close())
 migrateAppSettings()
 migrateMediaTags()
+migrateGeneratedImages()
 
 let chosen: string | null = null
 const opened: string[] = []
@@ -98,6 +102,22 @@ test('a folder that was the media folder once can be chosen again with its files
   writeFileSync(join(once, 'a.png'), 'a')
   for (const path of [folder('second'), folder('third'), once]) assert.ok((await choose(path)).ok)
   assert.deepEqual([getMediaDirectory(), readdirSync(once)], [once, ['a.png']])
+})
+
+test('a library that was moved by hand is found where it lies now', async () => {
+  const usual = folder('usual')
+  assert.ok((await choose(usual)).ok)
+  for (const name of ['gen-1.png', 'gen-2.png', 'gen-3.png']) {
+    writeFileSync(join(usual, name), name)
+    insertRow(name, { status: 'completed', file_name: name })
+  }
+  const exports = folder('exports')
+  writeFileSync(join(exports, 'gen-1.png'), 'gen-1.png')
+  assert.equal((await choose(exports)).ok, false)
+  const moved = join(studio.userData, 'moved')
+  renameSync(usual, moved)
+  assert.ok((await choose(moved)).ok)
+  assert.deepEqual([getMediaDirectory(), readdirSync(moved).length], [moved, 3])
 })
 
 test('the hidden masters of recoloured logos are in the new folder before anybody takes the logos there', async () => {
