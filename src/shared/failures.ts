@@ -106,6 +106,8 @@ const FAILURES = {
   'errors.localModel.notConfigured': 'The model for {purpose} is not configured in this build of Lunet.',
   'errors.localModel.corrupted': 'Model download is corrupted. Try again.',
   'errors.localModel.stalled': 'Model download stalled. Try again.',
+  'errors.localModel.unreached':
+    "The model for this couldn't be downloaded. Check your internet and try again.",
   'errors.localModel.failed': 'Model download failed (HTTP {status}).',
 
   // Key, balance, models.

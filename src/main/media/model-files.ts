@@ -109,7 +109,9 @@ async function fetchToFile(url: string, path: string): Promise<void> {
     // Unflushed, a power cut could leave half a model under its final name, where it would count as whole for ever.
     await pipeline(arriving, createWriteStream(path, { flush: true }), { signal: stalled.signal })
   } catch (error) {
-    throw stalled.signal.aborted ? stalled.signal.reason : error
+    if (stalled.signal.aborted) throw stalled.signal.reason
+    // In the words of the network it would be told as a paid answer that was lost. A disk has its own, and no TypeError.
+    throw error instanceof TypeError ? failure('errors.localModel.unreached') : error
   } finally {
     clearTimeout(timer)
     progress = null

@@ -4,6 +4,7 @@ import { dirname } from 'node:path'
 import { after, afterEach, mock, test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
 import { DOWNLOAD_STALL_MS, ensureModel, modelPath } from '#main/media/model-files.ts'
+import { classifyOpenRouterError } from '#shared/account/openrouter-errors.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { openTestStudio } from '../../support/studio.ts'
 
@@ -41,6 +42,17 @@ test('bytes with another digest are refused, and the next job tries again', asyn
   await assert.rejects(ensureModel('lite'), { message: 'Model download failed (HTTP 404).' })
   await ensureModel('lite')
   assert.equal(readFileSync(target).length, model.length)
+})
+
+test('without a connection, or when it breaks, nobody is told of a paid answer that was lost', async () => {
+  for (const broken of [{ hangUp: true }, { body: model, cutOff: true }]) {
+    hub.answerOnce('GET /lite.onnx', broken)
+    await assert.rejects(ensureModel('lite'), ({ message }: Error) => {
+      assert.match(message, /model .* couldn't be downloaded/)
+      return classifyOpenRouterError({ message }) !== 'timeout'
+    })
+  }
+  assert.ok(!existsSync(`${target}.part`))
 })
 
 test('a model is flushed to the disk, so that a power cut leaves no half one under its name', async () => {
