@@ -67,9 +67,8 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
     redoCents: ofBrand((held) => prices.value.redo(held, held.moodImages ?? [])),
     retryCents: ofBrand((held) => prices.value.retry(held)),
     regenerateCents: ofBrand((held) => prices.value.newBuild(held)),
-    /** Of one picture of the board, once more on its own model. */
-    redrawCents: ({ id, model }: MoodImage) =>
-      brand.value && prices.value.redo(brand.value, [{ id, modelId: model }]),
+    /** Of one picture of the board, once more. */
+    redrawCents: ({ id }: MoodImage) => brand.value && prices.value.redo(brand.value, [{ id }]),
     /** Of one picture, as the prompt box has shown it. */
     orderCents: ({ modelId, resolution, referenceFileNames, think }: PromptSubmit) =>
       promptCostCents({

@@ -54,7 +54,7 @@ export function useBrandsApi() {
       heard(bridge.generateBrandCustomImages(id, payload)),
     imageModels: (id: string) => bridge.listBrandImageModels(id),
     imageFiles: (id: string) => bridge.listBrandbookImages(id),
-    regenerateImage: (id: string, imageId: string, modelId: string) =>
+    regenerateImage: (id: string, imageId: string, modelId?: string) =>
       heard(bridge.regenerateBrandImage(id, imageId, modelId)),
     redoImages: (id: string) => heard(bridge.regenerateBrandImages(id)),
 

@@ -103,7 +103,8 @@ export function useBoardActions(workspace: BrandWorkspace, brief: Pick<BrandBrie
   /** What is under way may change the whole board. */
   const isHeld = computed(() => isRefining.value || isRedoing.value || flags.value.mainBuildRunning)
 
-  async function redrawImage(imageId: string, modelId: string): Promise<void> {
+  /** Without a model on its own, or on another one when that was switched off since. */
+  async function redrawImage(imageId: string, modelId?: string): Promise<void> {
     if (isHeld.value || redrawing.has(imageId)) return
     redrawing.add(imageId)
     if (await run(() => api.regenerateImage(brandId, imageId, modelId))) workspace.startPolling()
