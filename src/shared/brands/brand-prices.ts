@@ -2,7 +2,7 @@ import { picturePriceCents, type PricedModel, referencesCostCents } from '../gen
 import type { AdminModel } from '../maker/admin-models.ts'
 import { redoReferences } from './board/redo-references.ts'
 import { planRetry } from './brand-retry.ts'
-import type { Brand, BuildStep, MoodImage } from './brands.ts'
+import type { Brand, BuildStep } from './brands.ts'
 
 /** A build draws its board in as many batches. */
 const BOARD_BATCHES = 3
@@ -52,15 +52,15 @@ export function brandPrices({ catalogue, logoModel, batchModelIds, patternShotMo
   function redo(brand: Pick<Brand, 'logoFileName' | 'moodImages'>, wanted: readonly Redo[]): number | null {
     const redone = wanted.flatMap(({ id, modelId }) => {
       const image = brand.moodImages?.find((stored) => stored.id === id)
-      return image ? [{ image, modelId: modelId ?? modelToRedo(image) }] : []
+      return image ? [{ image, modelId: modelToRedo(modelId ?? image.model) }] : []
     })
     const pictures = sum(redone.map(({ image, modelId }) => priceOf(modelId, image.resolution)))
     const hasReferences = redone.some(({ image }) => redoReferences(brand, image).fileNames.length > 0)
     return withTexts('style', pictures, hasReferences)
   }
 
-  function modelToRedo({ model }: MoodImage): string {
-    return findModel(model)?.isEnabled ? model : patternShotModelId
+  function modelToRedo(wantedId: string): string {
+    return findModel(wantedId)?.isEnabled ? wantedId : patternShotModelId
   }
 
   function step(brand: Pick<Brand, 'patternSelection'>, wanted: BuildStep): number | null {

@@ -14,6 +14,7 @@ import { generateBrandPatternShots } from '#main/brands/guided-build/pattern-pac
 import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
 import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
+import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
 import { type Brand, canRetryBrandGeneration, isBrandBusy } from '#shared/brands/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
@@ -144,6 +145,21 @@ for (const [name, { order, since }] of Object.entries(retried)) {
     assert.throws(() => retryBrandGeneration(id), /no failed/)
   })
 }
+
+test('a retry takes another model when the chosen one was switched off since', async () => {
+  const { id } = finishedBrand()
+  openRouter.setCredits(0)
+  regenerateBrandMoodImage(id, 'old', 'bytedance/seedream-5')
+  await until(() => current(id).generationError !== null)
+  openRouter.setCredits(50)
+  setAdminModelEnabled('bytedance/seedream-5', false)
+  retryBrandGeneration(id)
+  await ended(id)
+  setAdminModelEnabled('bytedance/seedream-5', true)
+  const [drawn] = current(id).moodImages ?? []
+  assert.deepEqual([current(id).generationError, drawn?.error], [null, null])
+  assert.notEqual(drawn?.fileName, 'old.png')
+})
 
 test('a picture that failed can be redone by one click although other work beside it ends later', async () => {
   const redoOther = (id: string) => regenerateBrandMoodImage(id, 'two')

@@ -140,8 +140,9 @@ export async function redoMoodImages(
   if (!brand) return
   const panels = images.flatMap((image) => {
     const shown = findMoodImage(brand, image.id)
-    const modelId = 'modelId' in image ? image.modelId : null
-    return shown ? [prepareMoodImageRedo(brand, shown, resolveRedoModel(shown, modelId))] : []
+    // The model that was chosen for it may have been switched off since the order failed.
+    const chosen = 'modelId' in image ? enabledBrandImageModel(image.modelId) : null
+    return shown ? [prepareMoodImageRedo(brand, shown, chosen ?? resolveRedoModel(shown))] : []
   })
   // All or none: a picture that was only marked would look as if it were being drawn for ever.
   await patientTransaction(() => {
