@@ -200,6 +200,25 @@ test('a failed result is made again of its own picture, and its chain goes on at
   }
 })
 
+test('a step whose words are being enriched waits for the new ones', async () => {
+  const canvas = canvasOf({ ...prompt(1), again: ['prompt', { prompt: 'At night' }] }, [
+    SETTINGS,
+    ...chainOf('prompt', 'again'),
+  ])
+  const again = canvas.node('again') as NodeOf<'prompt'>
+  canvas.updateNodeData(again, { isEnriching: true })
+  const run = runChain(canvas, 'prompt')
+  await until(() => outputsOf(canvas)[0]?.status === 'completed')
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  assert.equal(studio.jobs.length, 1)
+  canvas.updateNodeData(again, { prompt: 'On a moonless night', isEnriching: false })
+  await run
+  assert.deepEqual(
+    studio.jobs.map(({ request }) => request['prompt']),
+    ['Tea', 'On a moonless night'],
+  )
+})
+
 test('a picture of a large run that waits half an hour for its turn still comes, and its chain goes on', async (t) => {
   const canvas = canvasOf({ ...prompt(1), ink }, [SETTINGS, ...chainOf('prompt', 'ink')])
   studio.holds = ({ modelId }) => modelId === 'cheap'

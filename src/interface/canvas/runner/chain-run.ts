@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
@@ -83,6 +84,7 @@ interface Arrival extends StepInput, Way {
 }
 
 async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): Promise<void> {
+  await until(() => isEnriching(canvas.node(nodeId))).toBe(false)
   if (arrival.path.has(nodeId) || !(await canBePlanned(canvas, nodeId))) return
   const node = canvas.node(nodeId)
   // Nobody wants a result again that was deleted meanwhile.
@@ -98,6 +100,11 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const pictures = wanted.map((chained) => ({ chained, result: isEffect ? before : chained }))
   await runNextSteps(canvas, nodeId, pictures, arrival)
   if (isEffect) await dropStepFiles(canvas, files)
+}
+
+/** Whoever has a step's words written anew while the one before runs wants its pictures made of the new ones. */
+function isEnriching(node: CanvasNode | undefined): boolean {
+  return (node?.type === 'prompt' || node?.type === 'function') && node.data.isEnriching === true
 }
 
 async function runNextSteps(
