@@ -14,13 +14,14 @@ export async function rememberMediaDrive(folder: string): Promise<void> {
 }
 
 async function mountPointOf(path: string): Promise<string> {
-  const parent = dirname(path)
-  return parent === path || (await isMounted(path)) ? path : mountPointOf(parent)
+  return (await isMounted(path)) ? path : mountPointOf(dirname(path))
 }
 
+/** Windows has a root for each drive, which goes with it. */
 async function isMounted(path: string): Promise<boolean> {
-  const [own, parents] = await Promise.all([stat(path), stat(dirname(path))])
-  return own.dev !== parents.dev
+  const parent = dirname(path)
+  const [own, parents] = await Promise.all([stat(path), stat(parent)])
+  return parent === path || own.dev !== parents.dev
 }
 
 /**
@@ -29,7 +30,7 @@ async function isMounted(path: string): Promise<boolean> {
  */
 export async function requireMediaDrive(folder: string): Promise<void> {
   const mount = getSetting(MOUNT_KEY)
-  if (!mount || dirname(mount) === mount || !`${folder}${sep}`.startsWith(`${mount}${sep}`)) return
+  if (!mount || !`${folder}${sep}`.startsWith(mount.endsWith(sep) ? mount : `${mount}${sep}`)) return
   if (await isMounted(mount).catch(() => false)) return
   // Somebody may have copied the folder to this disk, to stay.
   if (!(await holdsPictures(folder))) throw failure('errors.folder.driveGone')
