@@ -1,4 +1,5 @@
 import { until } from '@vueuse/core'
+import { shallowReactive } from 'vue'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
@@ -89,16 +90,32 @@ async function runStep(canvas: LivingCanvas, nodeId: string, arrival: Arrival): 
   const node = canvas.node(nodeId)
   // Nobody wants a result again that was deleted meanwhile.
   if (!node || (arrival.again && !canvas.node(arrival.again.id))) return
+  countRun(node, 1)
+  await makeAndGoOn(canvas, node, arrival).finally(() => countRun(node, -1))
+}
+
+const runs = shallowReactive(new WeakMap<CanvasNode, number>())
+
+/** Its pictures are being made, or the steps behind it. */
+export function isStepRunning(node: CanvasNode): boolean {
+  return (runs.get(node) ?? 0) > 0
+}
+
+function countRun(node: CanvasNode, change: 1 | -1): void {
+  runs.set(node, (runs.get(node) ?? 0) + change)
+}
+
+async function makeAndGoOn(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<void> {
   const results = await resultsOf(canvas, node, arrival)
   const files = results.flatMap(({ status, fileName }) => (status === 'completed' && fileName) || [])
   // An effect has no place of its own for its picture, which was only made for the steps behind it.
-  const isEffect = results.some(({ outputNodeId }) => outputNodeId === nodeId)
+  const isEffect = results.some(({ outputNodeId }) => outputNodeId === node.id)
   const shown = new Set(canvas.nodes.flatMap((one) => shownFileNames(one)))
   // Whoever deletes a picture from the canvas doesn't want to pay for what would be made of it.
   const wanted = isEffect ? files : files.filter((name) => shown.has(name))
   const before = arrival.result ?? (node.type === 'function' ? (node.data.chainedRef ?? null) : null)
   const pictures = wanted.map((chained) => ({ chained, result: isEffect ? before : chained }))
-  await runNextSteps(canvas, nodeId, pictures, arrival)
+  await runNextSteps(canvas, node.id, pictures, arrival)
   if (isEffect) await dropStepFiles(canvas, files)
 }
 
