@@ -91,3 +91,25 @@ test('a style that has arrived is neither read nor drawn again after a crash', a
   assert.equal(inspirationMashup(accepted), inspirationMashup(drawn))
   assert.equal(openRouter.billed.size, paid)
 })
+
+test('an image that an assistant adds while the style is looked at is read with the others', async () => {
+  const { page } = studio
+  const brief = { industry: 'Bakery', targetAudience: 'Neighbours' }
+  const id = await createBrand(page, { ...brief, referenceFileNames: liked.slice(0, 1) })
+  await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
+  await page.getByRole('button', { name: '2. Brief' }).click()
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  const accept = page.getByRole('button', { name: 'Accept style' })
+  await until(() => accept.isEnabled())
+  const earlier = readings().length
+  await page.evaluate(
+    ([brandId, names]) => window.appBridge.updateBrand(brandId, { referenceFileNames: names }),
+    [id, liked.slice(0, 2)] as const,
+  )
+  await accept.click()
+  await until(() => readings().length === earlier + 1)
+  await until(() => accept.isEnabled())
+  await accept.click()
+  const { inspiration } = await brandWhen(page, id, (brand) => brand.inspiration?.status === 'accepted')
+  assert.deepEqual(inspiration?.sourceFileNames, liked.slice(0, 2))
+})
