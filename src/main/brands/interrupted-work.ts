@@ -12,7 +12,7 @@ import {
 } from '#shared/brands/brands.ts'
 import { parseRecordOrNull } from '#shared/records.ts'
 import { giveBackBoard, giveBackBrand, isBuiltAnew } from './before-build.ts'
-import { failedPicture } from './brand-board.ts'
+import { failedPicture, redoOrder } from './brand-board.ts'
 import { parseMoodImages, readBuildState, writeBrandRow } from './brand-columns.ts'
 import { setBrandStatus, settleBrand } from './brand-status.ts'
 import { setBrandBuildState, setBrandInspiration } from './brand-writers.ts'
@@ -131,7 +131,8 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
       error: BRAND_WORK_LOST_ERROR,
     })
   }
-  if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(images.map(failLostImage)) })
+  const settled = images.map(failLostImage)
+  if (lostImages > 0) writeBrandRow(id, { mood_images: JSON.stringify(settled) })
   // The pictures of a brand that is built anew are the old ones until then.
   const isBoardPlanned = step === 'moodboard_generating' && build?.moodboardPlanned !== false
   if (!isBack && (images.length === 0 || (step && !isBoardPlanned))) {
@@ -139,10 +140,14 @@ function settleInterruptedWork({ id, status, images, buildState, isBack }: Store
   } else {
     // Its tile shows the earlier picture again, and so not that the redo was lost.
     const lostRedo = images.some((image) => image.status === 'processing' && image.earlier)
+    const lost = settled.filter((_image, index) => images[index]?.status === 'processing')
     // More pictures have no tiles yet while they are being planned.
     const isFinished = !buildState || buildState.stage === 'complete'
     const lostPlan = isFinished && status === 'generating' && lostImages === 0
-    settleBrand(id, { error: isBack || lostRedo || lostPlan ? BRAND_WORK_LOST_ERROR : null })
+    settleBrand(id, {
+      error: isBack || lostRedo || lostPlan ? BRAND_WORK_LOST_ERROR : null,
+      order: lostRedo ? redoOrder(lost) : null,
+    })
   }
   return lostImages
 }

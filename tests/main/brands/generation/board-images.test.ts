@@ -258,6 +258,7 @@ test('a redo that the last exit cut short leaves the earlier picture, until its 
   const [kept] = board(id)
   assert.deepEqual([kept?.status, kept?.fileName, kept?.model], ['completed', 'a.png', GPT])
   assert.deepEqual([getBrand(id)?.status, getBrand(id)?.generationError], ['done', BRAND_WORK_LOST_ERROR])
+  assert.deepEqual(getBrand(id)?.failedOrder, { kind: 'redo', images: [{ id: 'a', modelId: GEMINI }] })
   finish()
   await until(() => board(id)[0]?.model === GEMINI)
   assert.match(board(id)[0]?.fileName ?? '', /^brand-/)
