@@ -18,6 +18,12 @@ const DOWNLOAD_INTERVAL_MS = 1000
 /** Work that fails at once has settled before its id is known here, and nobody heard of it. */
 const FIRST_READ_MS = 300
 
+/**
+ * Nearly three hours. Of a large canvas run only some pictures are made at once, and whoever gave up those that wait, on
+ * whatever page, would pay for them all the same. The main process itself ends a call that takes too long.
+ */
+export const QUEUED_POLL_ATTEMPTS = 2000
+
 interface PollOptions {
   /** How often a record is read before it is given up. */
   maxAttempts?: number

@@ -10,7 +10,7 @@ import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import { rememberFeed, seenFeed } from '#interface/generation/seen-feed.ts'
 import { startedGeneration } from '#interface/generation/started-generation.ts'
-import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
+import { QUEUED_POLL_ATTEMPTS, useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 import { failureSentence } from '#shared/failures.ts'
 
 const PAGE_SIZE = 48
@@ -33,7 +33,7 @@ export function useGenerationFeed() {
   const hasMore = ref(true)
   const { modelNames, refresh: refreshModels } = useKnownModels()
   const { isPaused } = useGenerationKillSwitch()
-  const { poll } = useGenerationPoll({ stopWithScope: true })
+  const { poll } = useGenerationPoll({ stopWithScope: true, maxAttempts: QUEUED_POLL_ATTEMPTS })
   const allBlocks = computed(() => [...blocks.value, ...startingOrders.value.flat()])
 
   /** Nobody waits for these any more. */

@@ -6,7 +6,7 @@ import type { GenerationRecord, GenerationStatus } from '#shared/generation/gene
 import { LOCAL_JOB_POLL_ATTEMPTS } from '#shared/generation/generation-rules.ts'
 import { nextOrderNumber } from '#interface/generation/order-number.ts'
 import type { GenerationSeed } from '#interface/generation/started-generation.ts'
-import { useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
+import { QUEUED_POLL_ATTEMPTS, useGenerationPoll } from '#interface/generation/use-generation-poll.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge } from '../new-elements.ts'
@@ -20,12 +20,6 @@ export interface RunResult {
   fileName: string | null
   error: string | null
 }
-
-/**
- * Nearly three hours. Of a large run's pictures only some are made at once, and whoever gave the others up would pay for
- * them all the same. The main process itself ends a call that takes too long.
- */
-const QUEUED_POLL_ATTEMPTS = 2000
 
 type Output = NodeOf<'output'>
 type OutputData = CanvasNodeData['output']
