@@ -74,7 +74,15 @@ test('Escape gives up a drag, and a region deleted while it is held takes only i
   await page.mouse.move(0, 0)
   await page.mouse.up()
   await button(/A kite/).waitFor({ state: 'detached' })
-  await button(/A boat/).click()
+
+  // With the keyboard on another region, the one whose words are open isn't meant.
+  await mark(0.1, 0.3, 'A gull')
+  await marked.first().focus()
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Delete')
+  await button(/A boat/).waitFor({ state: 'detached' })
+  await button(/A gull/).click()
   await page.keyboard.press('Delete')
   await marked.waitFor({ state: 'detached' })
 })

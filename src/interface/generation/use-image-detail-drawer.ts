@@ -28,12 +28,12 @@ export function useImageDetailDrawer() {
     drawerOpen.value = true
   }
 
-  /** The block stays until the drawer has slid out of sight: see `clearAfterTransition`. */
   /** What a tile shows by now: a picture that was given up can come after all. */
   function follow(block: FeedBlock): void {
     if (activeBlock.value?.id === block.id) activeBlock.value = block
   }
 
+  /** The block stays until the drawer has slid out of sight: see `clearAfterTransition`. */
   function close(): void {
     drawerOpen.value = false
   }
