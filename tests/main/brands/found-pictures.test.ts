@@ -48,6 +48,7 @@ test('what had arrived when the studio was killed is not bought again, however s
   const redo = await leaveBoard('redo', true)
   const round = await leaveLogo('round', 'logos_generating')
   const logo = await leaveLogo('logo', 'logo_review')
+  const other = await leaveLogo('other', 'logo_review')
   failOrphanedBrandWork()
   void takeUpPaidPictures()
 
@@ -55,17 +56,19 @@ test('what had arrived when the studio was killed is not bought again, however s
   regenerateBrandMoodImage(redo, 'one')
   retryBrandGeneration(round)
   retryGuidedBrandLogo(logo, current(logo).buildState?.logoCandidates[0]?.id ?? '')
-  await until(() => [tile, redo, round, logo].every((id) => !isBrandBusy(current(id))))
+  retryGuidedBrandLogo(other, current(other).buildState?.logoCandidates[1]?.id ?? '')
+  await until(() => [tile, redo, round, logo, other].every((id) => !isBrandBusy(current(id))))
 
   assert.equal(current(tile).moodImages?.[0]?.fileName, 'brand-tile.png')
   assert.equal(current(redo).moodImages?.[0]?.fileName, 'brand-redo.png')
-  for (const id of [round, logo]) {
+  for (const id of [round, logo, other]) {
     const { buildState } = current(id)
     assert.equal(buildState?.stage, 'logo_review')
     assert.match(buildState.logoCandidates[0]?.fileName ?? '', /^brand-logo-/)
   }
+  // Only the logo beside the one that was found.
   assert.deepEqual(
     openRouter.requests.filter(({ method }) => method === 'POST').map(({ path }) => path),
-    [],
+    ['/api/v1/images'],
   )
 })

@@ -1,7 +1,7 @@
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { failureOf } from '#main/media/failure.ts'
 import { LOGOS_A_ROUND } from '#shared/brands/brand-prices.ts'
-import type { Brand, BrandBuildState, LogoCandidate } from '#shared/brands/brands.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
 import { setBrandReview } from '../build-results.ts'
@@ -25,7 +25,8 @@ export async function runGuidedLogos(id: string, request: string | null = null):
     fallbackError: 'Could not generate logo concepts.',
     failed: (state, error) => setBrandBuildState(id, afterFailedLogoRound(state, round, error)),
     run: async ({ brand, state, live, store }) => {
-      if (!request && (await hasFoundLogo(state, live))) {
+      const missing = state.logoCandidates.filter(({ fileName }) => !fileName)
+      if (!request && !(await needsDrawing(missing, live))) {
         await store((current) => setBrandReview(id, withBuildStage(current, 'logo_review')))
         return
       }
@@ -63,10 +64,6 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
   return runBuildStep(id, {
     fallbackError: 'Logo retry failed.',
     run: async ({ brand, state, live, store }) => {
-      if (await hasFoundLogo(state, live, known.id)) {
-        await store((current) => setBrandReview(id, current))
-        return
-      }
       const logo: LogoCandidate = {
         ...known,
         status: 'processing',
@@ -75,22 +72,18 @@ export function redrawLogo(id: string, known: LogoCandidate): Promise<void> {
         error: null,
       }
       setBrandBuildState(id, withChangedLogos(state, [logo]))
-      await drawLogo(brand, logo, store)
+      if (await needsDrawing([logo], live)) await drawLogo(brand, logo, store)
       await store((current) => setBrandReview(id, current))
     },
   })
 }
 
-/** What an earlier run has paid for may still be on its way: then nobody needs to buy it again. */
-async function hasFoundLogo(
-  { logoCandidates }: BrandBuildState,
-  live: RunningStep['live'],
-  wantedId?: string,
-): Promise<boolean> {
-  const missing = logoCandidates.filter(({ id, fileName }) => !fileName && (!wantedId || id === wantedId))
+/** What an earlier run has paid for may still be on its way: once one of them is found, none is bought again. */
+async function needsDrawing(missing: readonly LogoCandidate[], live: RunningStep['live']): Promise<boolean> {
   await earlierPicturesFinished(logoPicture)
-  const found = live()?.logoCandidates.filter(({ fileName }) => fileName) ?? []
-  return missing.some(({ id }) => found.some((logo) => logo.id === id))
+  const current = live()
+  const isFound = ({ id, fileName }: LogoCandidate) => fileName && missing.some((logo) => logo.id === id)
+  return current !== null && !current.logoCandidates.some(isFound)
 }
 
 /**
