@@ -200,6 +200,49 @@ test('a failed result is made again of its own picture, and its chain goes on at
   }
 })
 
+test('a failed result of a picture that a splitter hands out twice is bought once', async () => {
+  const canvas = canvasOf(
+    {
+      ...prompt(1),
+      one: ['image', { fileNames: ['own.png'] }],
+      same: ['image', { fileNames: ['own.png'] }],
+      fan: ['splitter', {}],
+    },
+    [
+      SETTINGS,
+      'one.image-out > fan.split-in',
+      'same.image-out > fan.split-in',
+      'fan.split-out > prompt.image-in',
+    ],
+  )
+  studio.refuse = ({ id }) => (id === 'job-1' ? 'It went wrong.' : null)
+  await runChain(canvas, 'prompt')
+  const failed = canvas.nodes.find((node) => node.type === 'output' && node.data.status === 'failed')
+  assert(failed?.type === 'output')
+  assert.deepEqual(computeOnwardMetrics(canvas, failed), { runs: 1, cents: 4 + 5 })
+  await launchOnward(canvas, failed)
+  assert.deepEqual([studio.jobs.length, failed.data.fileName], [3, 'job-3.png'])
+})
+
+test('a failed result of pictures that were taken away since is not made again of none', async () => {
+  studio.recipes = [publishedRecipe('collage', { inputMode: 'combined' })]
+  await readRecipesAnew()
+  const canvas = canvasOf(
+    {
+      collage: ['function', { recipeId: 'collage', inputMode: 'combined' }],
+      own: ['image', { fileNames: ['own.png'] }],
+    },
+    ['own.image-out > collage.image-in'],
+  )
+  studio.refuse = () => 'It went wrong.'
+  await runChain(canvas, 'collage')
+  const failed = canvas.nodes.find(({ type }) => type === 'output')
+  assert(failed?.type === 'output')
+  assert.equal(computeOnwardMetrics(canvas, failed)?.runs, 1)
+  canvas.removeNodes(['own'])
+  assert.equal(computeOnwardMetrics(canvas, failed), null)
+})
+
 test('a step whose words are being enriched waits for the new ones', async () => {
   const canvas = canvasOf({ ...prompt(1), again: ['prompt', { prompt: 'At night' }] }, [
     SETTINGS,

@@ -48,7 +48,7 @@ function textModelId({ tasks }: CanvasRecipe): string | null {
   return tasks?.find(({ key, kind }) => key === 'generator-text' && kind === 'image')?.modelId ?? null
 }
 
-function knownModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
+export function knownModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
   return models.find((model) => model.id === id) ?? unlisted.get(id ?? '') ?? null
 }
 

@@ -4,7 +4,7 @@ import { isKeptElsewhere } from '#shared/generation/generation-records.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
 import { findRecipe } from '../recipes/recipe-lists.ts'
-import { runModelFor } from '../recipes/run-model.ts'
+import { knownModel, runModelFor } from '../recipes/run-model.ts'
 import { computePnCostCents, computePnRuns, planAgain, type PlannedCanvas } from './run-plan.ts'
 
 /** How many images a launch makes, and what they cost in cents. */
@@ -53,11 +53,23 @@ function priceAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'out
   const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
   if (node.type !== 'function' || !recipe) return null
   const { model, issue } = runModelFor(recipe, node, canvas.models)
-  const picture = output.data.origin?.picture
-  const isWired = !picture || recipeInputFiles(canvas, node.id, node.data.chainedRef).includes(picture)
-  if (issue !== null || !isWired || lacksDescription(recipe, node.data.userPrompt)) return null
-  if (recipe.inputMode !== 'one-to-many') return picturePriceCents(model) ?? 0
-  return picturePriceCents(canvas.models.find(({ id }) => id === output.data.model) ?? model) ?? 0
+  if (issue !== null || lacksPictures(canvas, node, recipe, output)) return null
+  if (lacksDescription(recipe, node.data.userPrompt)) return null
+  // Each scene may have a model of its own.
+  const ownModel = recipe.inputMode === 'one-to-many' ? knownModel(output.data.model, canvas.models) : null
+  return picturePriceCents(ownModel ?? model) ?? 0
+}
+
+/** What the result was made of was taken away since. */
+function lacksPictures(
+  canvas: PlannedCanvas,
+  node: NodeOf<'function'>,
+  { inputMode }: CanvasRecipe,
+  { data: { origin } }: NodeOf<'output'>,
+): boolean {
+  const wired = recipeInputFiles(canvas, node.id, node.data.chainedRef)
+  if (origin?.picture) return !wired.includes(origin.picture)
+  return inputMode !== 'no-input' && !origin?.chained && wired.length === 0
 }
 
 /** What each finished image of a node sets off in the steps behind it. */

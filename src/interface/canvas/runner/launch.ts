@@ -58,7 +58,9 @@ export async function launchOnward(canvas: LivingCanvas, output: NodeOf<'output'
   launching.add(output)
   try {
     await canvas.whileWorking(async () => {
-      if (await agreeOnLaunch(canvas, output.data.promptNodeId, price)) await runOnward(canvas, output)
+      const isAgreed = await agreeOnLaunch(canvas, output.data.promptNodeId, price)
+      // What it would be made of may have been taken away while it waited.
+      if (isAgreed && price().runs > 0) await runOnward(canvas, output)
     })
   } finally {
     launching.delete(output)

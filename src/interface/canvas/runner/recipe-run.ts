@@ -61,7 +61,8 @@ export function runFunctionRecipe(
     try {
       const jobs = await recipeJobs(order, refs)
       // Nobody pays for images whose node or place was deleted while this was prepared.
-      if (![nodeId, order.input?.again?.id ?? nodeId].every(canvas.node)) return []
+      const again = order.input?.again
+      if (!canvas.node(nodeId) || (again && !canvas.node(again.id))) return []
       const results = await Promise.all(jobs.map((job) => startRecipeGeneration(canvas, node, order, job)))
       if (order.recipe.kind === 'custom') void keepFirstResult(order.recipe, results)
       return results
@@ -93,14 +94,14 @@ export function countRuns(canvas: LivingCanvas, node: NodeOf<'function'>, change
 }
 
 function jobCount({ recipe, options = [], input }: RecipeOrder, refs: readonly string[]): number {
-  if (input?.again) return 1
   switch (recipe.inputMode) {
     case 'no-input':
       return 1
     case 'combined':
       return refs.length > 0 ? 1 : 0
     case 'one-to-many':
-      return refs.length > 0 ? options.length : 0
+      if (refs.length === 0) return 0
+      return input?.again ? 1 : options.length
     case 'per-image':
       return refs.length
   }

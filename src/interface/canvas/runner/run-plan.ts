@@ -48,9 +48,10 @@ export function planRuns(canvas: PlannedCanvas, promptId: string): PlannedRun[] 
 
 /** The one that has made this result, as it is planned now. None when it isn't any more. */
 export function planAgain(canvas: PlannedCanvas, { data }: NodeOf<'output'>): PlannedRun[] {
-  return planRuns(canvas, data.promptNodeId).filter(
+  const again = planRuns(canvas, data.promptNodeId).find(
     ({ fanImage, place }) => fanImage === data.origin?.picture && place === data.origin.place,
   )
+  return again ? [again] : []
 }
 
 /** How many images a prompt node will make. */
