@@ -1,6 +1,7 @@
 import { type EffectScope, effectScope, getCurrentScope, watch, watchEffect } from 'vue'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { chainSource } from '../runner/chain-plan.ts'
 import { endCutShortAnalysis, followMockupPicture } from './mockup-state.ts'
 import { findRecipe, recipesAtHand } from './recipe-lists.ts'
 import { gatherRunModels, isRunModelCertain, runModelFor } from './run-model.ts'
@@ -42,7 +43,7 @@ function followNode(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   })
   // What came along another line is no input any more.
   watch(
-    () => chainSource(canvas, node),
+    () => chainSource(canvas, node.id),
     () => canvas.updateNodeData(node, { chainedRef: null }),
   )
 }
@@ -57,8 +58,4 @@ function followRecipe(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   // Until the list of models has come, a node keeps the one that it had.
   const isNews = id !== null && isRunModelCertain(recipe)
   canvas.updateNodeData(node, { inputMode, chainable, ...(isNews && { modelId: id }) })
-}
-
-function chainSource(canvas: LivingCanvas, { id }: NodeOf<'function'>): string | null {
-  return canvas.edgesInto(id, 'image-in').find((edge) => edge.sourceHandle === 'chain-out')?.source ?? null
 }
