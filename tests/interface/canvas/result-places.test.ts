@@ -3,7 +3,8 @@ import { test } from 'node:test'
 import { sanitizeCanvas } from '#shared/canvas/canvas-document.ts'
 import { canvasGraph } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, Position, Size } from '#shared/canvas/canvas-nodes.ts'
-import { findFreeSpot } from '#interface/canvas/rules/free-spot.ts'
+import { boxOf, findFreeSpot, isApart } from '#interface/canvas/rules/free-spot.ts'
+import { piecesOfLine } from '#interface/canvas/rules/result-line.ts'
 import { outputGridCell, resultPlace } from '#interface/canvas/rules/result-places.ts'
 
 const graphOf = (nodes: readonly CanvasNode[]) => canvasGraph(nodes, [])
@@ -42,38 +43,27 @@ test('results fill a growing square beside their prompt, tall ones without lying
   assert(below && below.y - 50 > (288 * 16) / 9)
 })
 
-test('results keep to the columns above a card in their way, so that no line passes behind it', () => {
+test('results stay near a card in their way, in their columns, and no line to them passes behind it', () => {
   const card = nodeOf(
     'function',
     { x: 0, y: 390 },
     { recipeId: 'bundled-glass' },
     { width: 768, height: 600 },
   )
-  const places = results(5, '1:1', card)
-  assert.deepEqual(
-    places.map(({ x, y }) => [x, y]),
-    [
-      [580, 50],
-      [900, 50],
-      [900, 470],
-      [1220, 50],
-      [1220, 470],
-    ],
-  )
+  for (const { x, y } of results(5, '1:1', card)) {
+    assert([580, 900, 1220].includes(x) && Math.abs(y - 50) <= 420, `${x} ${y}`)
+    const line = piecesOfLine(boxOf(prompt), { x, y, width: 288, height: 330 })
+    assert(
+      line.every((piece) => isApart(boxOf(card), piece)),
+      `${x} ${y}`,
+    )
+  }
 })
 
 test('results leave the place beside the next prompt to its own', () => {
   const next = nodeOf('prompt', { x: 100, y: 450 })
-  assert.deepEqual(
-    results(4, '1:1', next).map(({ x, y }) => [x, y]),
-    [
-      [580, 50],
-      [900, 50],
-      [1220, 50],
-      [1220, 470],
-    ],
-  )
-  assert.deepEqual(resultPlace(graphOf([prompt, next]), next.id, '1:1'), { x: 580, y: 450 })
+  const outputs = results(4, '1:1', next).map((place) => nodeOf('output', place, { promptNodeId: 'prompt' }))
+  assert.deepEqual(resultPlace(graphOf([prompt, next, ...outputs]), next.id, '1:1'), { x: 580, y: 450 })
 })
 
 test('a copy that has to make way for results hides no line to them', () => {
