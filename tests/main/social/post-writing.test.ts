@@ -7,6 +7,7 @@ import { createBrand, deleteBrand, getBrand, updateBrand } from '#main/brands/br
 import { characterStore, migrateCharacters } from '#main/characters/character-store.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { getDatabase } from '#main/core/database/database.ts'
+import { setSetting } from '#main/core/database/settings.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import { isSocialCreationRunning } from '#main/social/creation-runs.ts'
 import { tellOpenSheet } from '#main/social/open-sheet.ts'
@@ -516,11 +517,19 @@ test('a brand gets one post by itself, however many pictures arrive at once', as
   assert.equal(chats().filter(({ user }) => writerAsked(user) === 'opening').length, 1)
 })
 
-test('an assistant is told what of a post was deleted, instead of getting the post without it', async () => {
+test('an assistant is told what of a post was deleted, instead of getting the post without it', async (t) => {
   const { id } = finishedPost(['portrait'], { pool: ['deleted.png'] })
   await assert.rejects(exportSocialCreation(id), { message: 'Reference file not found: deleted.png' })
 
   const signed = finishedPost(['portrait'])
   updateBrand(signed.brandId!, { logoSvgFileName: 'brand-logo-deleted.svg' })
   await assert.rejects(exportSocialCreation(signed.id), { message: /^The brand's logo is no longer / })
+
+  const unplug = (drive: string) => {
+    setSetting('media_directory', drive && `${drive}/pictures`)
+    setSetting('media_directory_mount', drive)
+  }
+  t.after(() => unplug(''))
+  unplug('/unplugged')
+  await assert.rejects(exportSocialCreation(signed.id), { message: /^The drive with the media folder / })
 })

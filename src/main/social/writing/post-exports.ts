@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { getBrand } from '#main/brands/brand-store.ts'
+import { requireMediaDrive } from '#main/media/media-drive.ts'
 import {
+  getMediaDirectory,
   logoFileExists,
   mediaFileExists,
   resolveMediaFilePath,
@@ -57,6 +59,8 @@ export async function exportSocialCreation(
     (format) => wanted.length === 0 || wanted.includes(format),
   )
   if (formats.length === 0) throw failure('errors.post.nothingLaidOut')
+  // Without it, every picture would seem to have been deleted.
+  await requireMediaDrive(getMediaDirectory())
   const files: SocialExportFile[] = []
   for (const format of formats) files.push(await exportFormat(post, format))
   return files

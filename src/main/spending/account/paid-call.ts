@@ -126,7 +126,7 @@ function sendConditions(request: PaidCallRequest, apiKey: string | null) {
     source: request.source,
     modelId: request.modelId,
     hasApiKey: apiKey !== null,
-    isAccepted: request.existingRowId !== undefined,
+    isAccepted: Boolean(request.existingRowId),
     estimatedCostUsd: request.estimatedCostUsd,
     // The catalogue tells how many references a model can draw from, not how many images a chat model can see.
     referenceCount: request.kind === 'image' ? (request.referenceFileNames?.length ?? 0) : 0,
