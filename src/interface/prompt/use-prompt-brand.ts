@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { Brand } from '#shared/brands/brands.ts'
+import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
 import { translate } from '../messages.ts'
 import { brandName } from '#interface/brands/brand-name.ts'
 import type { MentionKind } from '#interface/mentions/mention-kinds.ts'
@@ -8,19 +8,18 @@ import { useBrands } from '#interface/brands/use-brands.ts'
 
 /** The brand of a prompt box: the user's choice, or the one of the page that the box belongs to. */
 export function usePromptBrand(remembered: PromptBarSettings, lockedBrand: () => Brand | null) {
-  const { readyBrands, loading, hasArrived, isAwaited } = useBrands(() => !lockedBrand())
+  const { brands: known, loading, hasArrived, isAwaited } = useBrands(() => !lockedBrand())
   const brandId = ref(remembered.brandId ?? null)
   const attachLogo = ref(
     lockedBrand() ? Boolean(lockedBrand()?.logoFileName) : (remembered.attachBrandLogo ?? false),
   )
 
+  /** The chosen one stays as long as it exists, also while it is built anew. */
   const brands = computed(() => {
     const locked = lockedBrand()
-    return locked ? [locked] : readyBrands.value
+    return locked ? [locked] : known.value.filter((item) => isBrandReady(item) || item.id === brandId.value)
   })
-  const brand = computed(
-    () => lockedBrand() ?? readyBrands.value.find(({ id }) => id === brandId.value) ?? null,
-  )
+  const brand = computed(() => lockedBrand() ?? brands.value.find(({ id }) => id === brandId.value) ?? null)
   /** While the list is awaited, the remembered brand stands. After that, images are made for the one that is seen. */
   const chosenBrandId = computed(() => brand.value?.id ?? (isAwaited.value ? brandId.value : null))
   const logoAttached = computed(() => attachLogo.value && Boolean(brand.value?.logoFileName))

@@ -19,12 +19,14 @@ async function openBox() {
   return { remembered: brandId.value, sent: chosenBrandId.value }
 }
 
-test('only a list of brands that has arrived makes a prompt box forget its brand', async () => {
+test('only a list without the brand makes a prompt box forget it', async () => {
   assert.deepEqual(await openBox(), { remembered: 'rye', sent: null })
   answer = { ok: true, brands: [rye] }
   assert.deepEqual(await openBox(), { remembered: 'rye', sent: 'rye' })
   answer = { ok: false, error: 'database is locked' }
   assert.deepEqual(await openBox(), { remembered: 'rye', sent: 'rye' })
+  answer = { ok: true, brands: [{ ...rye, status: 'draft', colors: null, updatedAt: 2 }] }
+  assert.deepEqual(await openBox(), { remembered: 'rye', sent: 'rye' }, 'it is being built anew')
   answer = { ok: true, brands: [] }
   assert.deepEqual(await openBox(), { remembered: null, sent: null })
 })
