@@ -44,6 +44,7 @@ export interface FeedGeneration extends Pick<
   | 'orchestrationId'
   | 'errorCategory'
   | 'promptBar'
+  | 'attachedLook'
   | 'modelDownload'
 > {
   /** As the catalogue names the model; its id when the catalogue doesn't know it. */
@@ -93,6 +94,7 @@ export function feedGenerationOf(
     orchestrationId: record.orchestrationId,
     errorCategory: record.errorCategory,
     promptBar: record.promptBar,
+    ...(record.attachedLook && { attachedLook: record.attachedLook }),
     ...(record.modelDownload && { modelDownload: record.modelDownload }),
   }
 }

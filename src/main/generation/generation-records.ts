@@ -7,6 +7,7 @@ import {
   normalizeBrandIds,
   parseReferenceFileNames,
 } from '#main/spending/account/cost-log.ts'
+import { attachedLook } from '#shared/generation/attached-look.ts'
 import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 import { CHARACTER_TASK_KEY, characterAssetIsInternal } from '#shared/characters/characters.ts'
@@ -226,6 +227,8 @@ export function toDto(row: GeneratedImageRow): GenerationRecord {
     orderId: row.order_id,
     attempt: typeof row.attempt === 'number' && row.attempt > 0 ? row.attempt : 1,
     settledAt: row.settled_at,
+    ...(!row.prompt_bar &&
+      referenceFileNames.length > 0 && { attachedLook: attachedLook(row.full_prompt, referenceFileNames) }),
     ...downloadThatHoldsUp(row),
   }
 }

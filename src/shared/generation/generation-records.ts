@@ -1,3 +1,4 @@
+import type { AttachedLook } from './attached-look.ts'
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { recogniseFailure } from '../failures.ts'
@@ -79,6 +80,8 @@ export interface GenerationRecord {
   orderId: string | null
   attempt: number
   settledAt: number | null
+  /** Where no snapshot tells what the user had chosen. */
+  attachedLook?: AttachedLook
   /** What it is waiting for just now. */
   modelDownload?: ModelDownload
 }

@@ -90,10 +90,17 @@ export function isPhotographic(type: StyleType): boolean {
   return type === 'photo' || type === '3d'
 }
 
+const SHEET_COMES_LAST = 'STYLE REFERENCE: the last attached image is a style sheet'
+
+/** Whether the last reference of an image that was ordered with this prompt is the sheet of a style. */
+export function tellsOfStyleSheet(fullPrompt: string | null): boolean {
+  return fullPrompt?.includes(SHEET_COMES_LAST) ?? false
+}
+
 /** Tells an image model how to read the style sheet, which must be the last of its references. */
 export function sheetReading(type: StyleType): string {
   const closeUp = isPhotographic(type) ? 'surface, grain and light' : 'line and texture'
-  return `STYLE REFERENCE: the last attached image is a style sheet in four quadrants: top-left the palette with colour proportions, top-right a close-up of ${closeUp}, bottom-left a lighting and form study, bottom-right a sample subject. Take only style from it: medium, line, texture, lighting and colour. Render one single full-bleed image of the requested subject, with no grid, no quadrants, no palette blocks, no sphere, cube or cloth, and no copy of the sample subject.`
+  return `${SHEET_COMES_LAST} in four quadrants: top-left the palette with colour proportions, top-right a close-up of ${closeUp}, bottom-left a lighting and form study, bottom-right a sample subject. Take only style from it: medium, line, texture, lighting and colour. Render one single full-bleed image of the requested subject, with no grid, no quadrants, no palette blocks, no sphere, cube or cloth, and no copy of the sample subject.`
 }
 
 export const STYLE_OVER_BRAND =

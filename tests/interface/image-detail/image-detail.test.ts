@@ -2,10 +2,13 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { effectScope } from 'vue'
 import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
+import { attachedLook } from '#shared/generation/attached-look.ts'
+import { referencePreamble } from '#shared/canvas/reference-roles.ts'
+import { buildStyleLayer } from '#shared/styles/styles.ts'
 
 const appBridge = { recolorSvg: async () => ({ ok: true }) }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
-const { similarPrompt } = await import('#interface/generation/similar-prompt.ts')
+const { lostFromSimilar, similarPrompt } = await import('#interface/generation/similar-prompt.ts')
 const { recolorLogo, useRecoloredLogos } = await import('#interface/brands/use-recolored-logos.ts')
 
 test('a similar prompt takes out what the studio had added, also without a snapshot', () => {
@@ -58,6 +61,39 @@ test('a similar prompt takes out what the studio had added, also without a snaps
     brandId: null,
     attachBrandLogo: false,
   })
+})
+
+test('a similar prompt never takes old sheets and logos for images of the user, and tells what is gone', () => {
+  const referenceFileNames = [
+    'character-face-1.png',
+    'character-body-1.png',
+    'brand-logo-1.jpg',
+    'ref-1.jpg',
+    'style-1.png',
+  ]
+  const preamble = referencePreamble(['character', 'character', 'logo', 'source', 'style'])
+  const fullPrompt = `Ada on a hill\n\n${preamble}\n\n${buildStyleLayer({ directive: 'Ink.', compositionHint: '' })}`
+  const generation = {
+    prompt: 'Ada on a hill',
+    modelId: 'maker/one',
+    aspectRatio: '3:2',
+    brandIds: ['marked'],
+    referenceFileNames,
+    attachedLook: attachedLook(fullPrompt, referenceFileNames),
+    promptBar: null,
+  } as unknown as FeedGeneration
+  const brands = [{ id: 'marked', logoFileName: 'brand-logo-2.jpg' }]
+  const styles = [{ id: 'ink', sheetFileName: 'style-2.png' }]
+
+  const similar = similarPrompt(generation, { brands, styles, characters: [] })
+  assert.deepEqual(similar.referenceFileNames, ['ref-1.jpg'])
+  assert.equal(similar.attachBrandLogo, true, 'the logo of today')
+  assert.deepEqual(lostFromSimilar(generation, similar), ['character', 'style'])
+
+  const promptBar = { referenceFileNames: [], brandId: 'gone', attachBrandLogo: true, styleId: 'ink' }
+  const ordered = { ...generation, promptBar }
+  const again = similarPrompt(ordered, { brands, styles, characters: [] })
+  assert.deepEqual(lostFromSimilar(ordered, again), ['character', 'brand'])
 })
 
 test("a logo's slow master never brings back the colours before", async (context) => {
