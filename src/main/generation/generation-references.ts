@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import type { Failure } from '#main/media/failure.ts'
 import { findMediaFile } from '#main/media/media-folder.ts'
 import { sanitizeFileName } from '#main/media/media-names.ts'
+import { characterAssetIsInternal } from '#shared/characters/characters.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { BRAND_LOGO_FILE_PREFIX, MAX_REFERENCE_IMAGES } from '#shared/generation/generation-rules.ts'
 
@@ -32,9 +33,10 @@ export function resolveReferencePaths(names: readonly string[]): { ok: true; pat
   return { ok: true, paths }
 }
 
-/** A brand's logo comes along by itself: nobody knows it by its file. */
+/** A brand's logo and a character's sheets come along by themselves: nobody knows them by their files. */
 function missingReference(name: string): string {
   if (name.startsWith(BRAND_LOGO_FILE_PREFIX)) return failureSentence('errors.logo.fileGone')
+  if (characterAssetIsInternal(name)) return failureSentence('errors.missing.character')
   return failureSentence('errors.referenceMissing', { name })
 }
 
