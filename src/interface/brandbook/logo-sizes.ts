@@ -1,3 +1,5 @@
+import { plainLetters } from '#shared/plain-letters.ts'
+
 /** How large a mark stands on its plate, with the room to keep free around it. */
 export function clearSpaceSizes(
   aspect: number,
@@ -12,22 +14,7 @@ export function clearSpaceSizes(
   }
 }
 
-/** Letters that are more than a plain one with an accent. */
-const SPELLINGS: Record<string, string> = {
-  ł: 'l',
-  ø: 'o',
-  đ: 'd',
-  ı: 'i',
-  ß: 'ss',
-  æ: 'ae',
-  œ: 'oe',
-}
-
 /** The brand's name as it could be an account's. */
 export function brandHandle(name: string): string {
-  const plain = name
-    .toLowerCase()
-    .normalize('NFD')
-    .replaceAll(/[łøđıßæœ]/g, (letter) => SPELLINGS[letter] ?? '')
-  return plain.replaceAll(/[^a-z0-9]+/g, '') || 'brand'
+  return plainLetters(name).replaceAll(/[^a-z0-9]+/g, '') || 'brand'
 }

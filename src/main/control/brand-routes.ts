@@ -19,6 +19,7 @@ import {
   type DiscoveryPart,
 } from '#shared/control/brand-discovery.ts'
 import { BRAND_DISCOVERY_TEXT_MAX_CHARS } from '#shared/control/request-limits.ts'
+import { plainLetters } from '#shared/plain-letters.ts'
 import { isRecord } from '#shared/records.ts'
 import {
   answering,
@@ -130,11 +131,11 @@ export const routeBrandGet = answering(({ param }) => ({
 }))
 
 export const routeBrandList = answering(({ url }) => {
-  const wanted = (url.searchParams.get('q') ?? '').trim().toLowerCase()
+  const wanted = plainLetters((url.searchParams.get('q') ?? '').trim())
   const posts = countSocialCreationsByBrand()
   return {
     brands: listBrands()
-      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .filter(({ name }) => plainLetters(name).includes(wanted))
       .map((brand) => ({
         id: brand.id,
         name: brand.name,

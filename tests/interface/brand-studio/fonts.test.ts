@@ -26,4 +26,5 @@ test('the search finds names without their accents, the closest first', () => {
     searchFonts(fonts, 'rubik').map(({ family }) => family),
     ['Rubik', 'Rubik Mono', 'Old Rubik', 'Łódź Rübik'],
   )
+  assert.equal(searchFonts(fonts, 'lodz')[0]?.family, 'Łódź Rübik')
 })

@@ -1,4 +1,5 @@
 import type { FontFace } from '#shared/brands/brand-fonts.ts'
+import { plainLetters } from '#shared/plain-letters.ts'
 
 /** Installed fonts don't say what they are; the first rule that fits decides. */
 const CATEGORY_RULES: [pattern: RegExp, category: string][] = [
@@ -16,19 +17,12 @@ export function guessFontCategory(family: string): string {
 
 /** Families whose name contains the text, the closest matches first. Case and accents don't matter. */
 export function searchFonts(fonts: readonly FontFace[], text: string): FontFace[] {
-  const wanted = plain(text.trim())
+  const wanted = plainLetters(text.trim())
   if (!wanted) return [...fonts]
   const groups: FontFace[][] = [[], [], []]
   for (const font of fonts) {
-    const name = plain(font.family)
+    const name = plainLetters(font.family)
     if (name.includes(wanted)) groups[name === wanted ? 0 : name.startsWith(wanted) ? 1 : 2]?.push(font)
   }
   return groups.flat()
-}
-
-function plain(text: string): string {
-  return text
-    .normalize('NFD')
-    .replaceAll(/\p{Diacritic}/gu, '')
-    .toLowerCase()
 }
