@@ -37,7 +37,8 @@ export interface CharacterName {
 
 export function normalizeCharacterName(value: unknown): CharacterName {
   const name = (typeof value === 'string' ? value : '').normalize('NFC').replaceAll(/\s+/g, ' ').trim()
-  if (name.length > NAME_MAX || !/^[\p{L}\p{N}][\p{L}\p{N}_ -]*$/u.test(name)) {
+  // Hindi, Thai and others write some of their vowels as marks on the letter before.
+  if (name.length > NAME_MAX || !/^[\p{L}\p{N}][\p{L}\p{M}\p{N}_ -]*$/u.test(name)) {
     throw failure('errors.character.name')
   }
   return { name, key: foldName(name) }
@@ -187,7 +188,7 @@ export function isNamedIn(text: string, name: string): boolean {
 }
 
 function plainName(name: string): RegExp {
-  return new RegExp(`(?<![\\p{L}\\p{N}_@-])${name}(?![\\p{L}\\p{N}_-])`, 'iu')
+  return new RegExp(`(?<![\\p{L}\\p{N}_@-])${name}(?![\\p{L}\\p{M}\\p{N}_-])`, 'iu')
 }
 
 function findNamed<Named extends { name: string }>(
@@ -216,7 +217,7 @@ function typedLength(text: string, name: string): number | null {
   for (const letter of text) {
     length += letter.length
     if (folded(text.slice(0, length)) !== wanted) continue
-    return /^[\p{L}\p{N}_-]/u.test(text.slice(length)) ? null : length
+    return /^[\p{L}\p{M}\p{N}_-]/u.test(text.slice(length)) ? null : length
   }
   // One capital can become two signs, of which the name is only the first.
   return null

@@ -13,15 +13,18 @@ import { CHARACTER_FIELDS } from '#shared/characters/characters.ts'
 
 test('one name is one character, however it is typed', () => {
   assert.deepEqual(normalizeCharacterName('  Anna   Nowak '), { name: 'Anna Nowak', key: 'anna nowak' })
+  for (const name of ['प्रिया', 'กิ่ง', 'مُحَمَّد']) assert.equal(normalizeCharacterName(name).name, name)
   for (const name of ['_Anna', 'Anna!', '', 'a'.repeat(51)]) {
     assert.throws(() => normalizeCharacterName(name), /unique name/, name)
   }
 })
 
 test('a mention finds the longest name that fits, wherever the text goes on', () => {
-  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek', 'I', 'Maria Magdalena Zawadzka'].map((name) => ({
-    name,
-  }))
+  const people = ['Anna', 'Anna Nowak', 'Zoë', 'İpek', 'I', 'Maria Magdalena Zawadzka', 'प्रिया', 'क'].map(
+    (name) => ({
+      name,
+    }),
+  )
   const cases: [prompt: string, mentioned: string][] = [
     ['@Anna Nowak and @anna', 'Anna Nowak, Anna'],
     ['(@ANNA.) with @anna', 'Anna'],
@@ -36,6 +39,7 @@ test('a mention finds the longest name that fits, wherever the text goes on', ()
     ['@zoe\u0308 meets @İpek and @Anna', 'Zoë, İpek, Anna'],
     // Its first small letter is a name of its own.
     ['@İzmir with @Anna', 'Anna'],
+    ['@प्रिया, @कि', 'प्रिया'],
   ]
   for (const [prompt, mentioned] of cases) {
     assert.equal(
