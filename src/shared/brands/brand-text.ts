@@ -32,9 +32,15 @@ function cutAtBoundary(prefix: string, max: number): string {
 }
 
 function openQuotePosition(text: string): number {
-  const opening = Math.max(...['„', '“', '«'].map((mark) => text.lastIndexOf(mark)))
-  const closing = Math.max(...['”', '»'].map((mark) => text.lastIndexOf(mark)))
-  if (opening > closing) return opening
+  let opening = -1
+  let last = ''
+  for (const { 0: mark, index } of text.matchAll(/[„“”«»]/g)) {
+    // German texts close „so“ and »so«.
+    const isEnd = '”»'.includes(mark) || ['„“', '»«'].includes(last + mark)
+    last = isEnd && opening !== -1 ? '' : mark
+    opening = isEnd ? -1 : index
+  }
+  if (opening !== -1) return opening
   const straight = text.split('"').length - 1
   return straight % 2 === 1 ? text.lastIndexOf('"') : -1
 }

@@ -101,6 +101,8 @@ test('texts are cut at sentences or words and never inside a quotation', () => {
     ['A word with an extraordinarily long end', 20, 'A word with an extra'],
     ['He said "stop." Then he walked on', 20, 'He said "stop."'],
     ['A long name called "The Very Long One"', 30, 'A long name called'],
+    ['Das „Roggen“ und das »Korn« am alten Hafen', 35, 'Das „Roggen“ und das »Korn« am'],
+    ['« Le Pain » et « Le Grand Four du port »', 30, '« Le Pain » et'],
     ['  whole  ', 5, 'whole'],
     ['Fresh🥐🥐', 6, 'Fresh'],
   ]
