@@ -18,8 +18,8 @@ const ASIDE = new RegExp(
 )
 /** Behind these words a source's domain is part of the sentence. */
 const IN_TEXT = new RegExp(
-  String.raw`(\b(?:at|by|from|in|on|per|to|via|visit|do|na|od|przez|w|z) | ?)\[([^[\]"\\]+)\]\(${ADDRESS.source}\)`,
-  'gi',
+  String.raw`((?<![\p{L}\p{N}_])(?:at|by|from|in|on|per|to|via|visit|do|na|od|przez|w|z) | ?)\[([^[\]"\\]+)\]\(${ADDRESS.source}\)`,
+  'giu',
 )
 /** Models are taught to name a source by it. */
 const DOMAIN = /^[\w-]+(?:\.[\w-]+)+$/

@@ -166,6 +166,7 @@ test('what a model cites without a search goes too, and links of the user’s ow
     ],
     ['Bread rises ([a.com](https://a.com)[b.com](https://b.com)).', 'Bread rises.'],
     ['Fresh: [rye.pl](https://rye.pl/order)', 'Fresh: rye.pl'],
+    ['Skórka jest ważna [breadmag.com](https://breadmag.com).', 'Skórka jest ważna.'],
     ['Our list ([rye](https://rye.pl/menu)), [rye.pl](https://rye.pl/menu)', null],
   ] as const
   for (const [said, kept] of cases) {
