@@ -2,6 +2,7 @@ import { firstTierModelId } from '#main/core/maker/model-tiers.ts'
 import { askLanguageModel } from '#main/spending/models/language-model.ts'
 import { failure } from '#shared/failures.ts'
 import { OPENROUTER_EMPTY_RESPONSE } from '#shared/generation/generation-rules.ts'
+import { textStart } from '#shared/records.ts'
 
 export const ORCHESTRATION_TITLE_SYSTEM_PROMPT = `You name image-generation workflows.
 
@@ -23,7 +24,7 @@ const SHORTEST_CUT = 12
 
 /** Names a canvas after its first prompt. A paid call. */
 export async function suggestOrchestrationTitle(prompt: unknown): Promise<string> {
-  const text = typeof prompt === 'string' ? oneLine(prompt).slice(0, PROMPT_MAX_CHARS) : ''
+  const text = typeof prompt === 'string' ? textStart(oneLine(prompt), PROMPT_MAX_CHARS) : ''
   if (!text) throw failure('errors.promptRequired')
   return askLanguageModel(
     {
@@ -53,7 +54,7 @@ export function sanitizeTitle(text: string): string {
     .replace(/["'`«»„“”\s]+$/, '')
     .replace(/[.,;:!?\s]+$/, '')
   if (title.length <= ORCHESTRATION_TITLE_MAX_CHARS) return title
-  const cut = title.slice(0, ORCHESTRATION_TITLE_MAX_CHARS)
+  const cut = textStart(title, ORCHESTRATION_TITLE_MAX_CHARS)
   const lastSpace = cut.lastIndexOf(' ')
   return (lastSpace > SHORTEST_CUT ? cut.slice(0, lastSpace) : cut).trim()
 }

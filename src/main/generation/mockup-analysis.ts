@@ -7,6 +7,7 @@ import {
   type MockupSlot,
   planMockup,
 } from '#shared/generation/mockup-plan.ts'
+import { textStart } from '#shared/records.ts'
 import { creativeStores, joinSentences, joinTexts } from './creative-stores.ts'
 import type { MockupAnalysis } from './mockup-analyzer.ts'
 import { classifyMockup, describeImage } from './mockup-facts.ts'
@@ -66,10 +67,11 @@ export function brandWorld(brandId: string | null): string {
         platform.colorLogic && `Colour logic: ${platform.colorLogic}`,
       ]
     : [
-        (
+        textStart(
           creativeStores().getBrandEssence(brandId) ||
-          joinTexts([brand.companyDescription, brand.imageryNote], ' ')
-        ).slice(0, BRAND_ESSENCE_MAX_CHARS),
+            joinTexts([brand.companyDescription, brand.imageryNote], ' '),
+          BRAND_ESSENCE_MAX_CHARS,
+        ),
       ]
   const avoid = avoidList.trim()
   return [`Brand: ${name}${industry && ` (${industry})`}.`, ...look, avoid && `Avoid: ${avoid}`]

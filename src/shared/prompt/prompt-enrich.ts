@@ -1,7 +1,7 @@
 import { failure } from '../failures.ts'
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
-import { isRecord, parseJsonOrNull } from '../records.ts'
+import { isRecord, parseJsonOrNull, textStart } from '../records.ts'
 import { STYLE_OVER_BRAND } from '../styles/styles.ts'
 
 /** What the user has attached to the prompt. */
@@ -217,7 +217,7 @@ export function modelBlock({ modelId }: EnrichContext): string {
 export function clip(text: string, limit: number): string {
   const line = flat(text)
   if (line.length <= limit) return line
-  const cut = line.slice(0, limit)
+  const cut = textStart(line, limit)
   const lastBlank = cut.lastIndexOf(' ')
   return `${lastBlank === -1 ? cut : cut.slice(0, lastBlank)}…`
 }

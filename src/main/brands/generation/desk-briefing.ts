@@ -5,6 +5,7 @@ import { selectedFontSet, setBody, setHeading } from '#shared/brands/brand-fonts
 import type { BoardSlot, DepartmentCode } from '#shared/brands/brand-plan.ts'
 import { clipText } from '#shared/brands/brand-text.ts'
 import { acceptedInspiration, type Brand, type MoodImage } from '#shared/brands/brands.ts'
+import { textStart } from '#shared/records.ts'
 import type { DirectionRun } from './direction-run.ts'
 import { joinBlocks } from './prompt-clauses.ts'
 
@@ -47,7 +48,7 @@ export function existingBoard({ brand, plan }: DirectionRun): MoodImage[] {
 function sceneSummary({ title, prompt }: MoodImage): string {
   const sentence = (/^.*?[.!?](?=\s)/s.exec(prompt)?.[0] ?? prompt).trim()
   const scene =
-    sentence.length > SCENE_SUMMARY_CHARS ? `${sentence.slice(0, SCENE_SUMMARY_CHARS)}…` : sentence
+    sentence.length > SCENE_SUMMARY_CHARS ? `${textStart(sentence, SCENE_SUMMARY_CHARS)}…` : sentence
   return title ? `${title}: ${scene}` : scene
 }
 

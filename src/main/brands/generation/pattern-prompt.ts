@@ -2,6 +2,7 @@ import { BRAND_AXES } from '#shared/brands/brand-archetypes.ts'
 import { buildBrandFacts } from '#shared/brands/brand-prompts.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { type BrandPattern, patternPaletteScale } from '#shared/brands/patterns/pattern-recipes.ts'
+import { textStart } from '#shared/records.ts'
 
 const MOOD_PROMPTS = 6
 const MOOD_PROMPT_CHARS = 280
@@ -84,7 +85,7 @@ function paletteLines({ colors }: Brand): string[] {
 function keptMoodPrompts({ moodImages }: Brand): string[] {
   return (moodImages ?? [])
     .filter(({ status, disliked, purpose }) => status === 'completed' && !disliked && purpose !== 'pattern')
-    .map(({ prompt }) => prompt.replaceAll(/\s+/g, ' ').trim().slice(0, MOOD_PROMPT_CHARS))
+    .map(({ prompt }) => textStart(prompt.replaceAll(/\s+/g, ' ').trim(), MOOD_PROMPT_CHARS))
     .filter(Boolean)
     .slice(0, MOOD_PROMPTS)
 }
