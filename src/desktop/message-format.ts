@@ -8,7 +8,7 @@ export type PageMessage =
   /** Told without an answer: the page's one-way messages, the main process's events. */
   | { kind: 'note'; channel: string; args: unknown[] }
 
-/** JSON, or packed values and bytes. */
+/** JSON, also as its bytes, or packed values and bytes. */
 export type Frame = string | Uint8Array
 
 /** Where in a message a byte array belongs that travels in a frame of its own. */
@@ -18,6 +18,9 @@ interface BytesPlace {
 }
 
 const packr = new Packr({ useRecords: false, moreTypes: true, structuredClone: true })
+const utf8 = new TextDecoder()
+/** Packed values begin with the mark of a list. */
+const JSON_BEGINS = '{'.charCodeAt(0)
 
 /** A longer frame would end the connection. */
 export const MAX_FRAME_BYTES = 256 * 1024 * 1024
@@ -53,6 +56,8 @@ export function messageReader(): (frame: Frame) => PageMessage | null {
     if (waiting) {
       const place = waiting.places.shift()
       if (place) putBytesBack(waiting.message, place, frame)
+    } else if (frame[0] === JSON_BEGINS) {
+      return whole(JSON.parse(utf8.decode(frame)) as PageMessage)
     } else {
       const [message, places = []] = packr.unpack(frame) as [PageMessage, BytesPlace[]?]
       waiting = { message: whole(message), places }

@@ -40,12 +40,15 @@ test('messages arrive as they were, with small and large bytes in their places',
   assert.equal(payload.data, large)
 })
 
-test('plain and other values come out as they went in', () => {
+test('plain and other values come out as they went in, also when text travels as its bytes', () => {
   for (const value of [
     '[1',
     { 'ą"': [1, -2.5e300, true, null, '\ud83d'] },
     [undefined, NaN, -Infinity, 5n],
   ]) {
-    assert.deepEqual(acrossTheBridge({ kind: 'answer', id: 1, value }), [{ kind: 'answer', id: 1, value }])
+    const message: PageMessage = { kind: 'answer', id: 1, value }
+    assert.deepEqual(acrossTheBridge(message), [message])
+    const bytes = packMessage(message).map((frame) => Buffer.from(frame))
+    assert.deepEqual(bytes.map(messageReader()), [message])
   }
 })
