@@ -243,6 +243,35 @@ test('a failed result of pictures that were taken away since is not made again o
   assert.equal(computeOnwardMetrics(canvas, failed), null)
 })
 
+test('a failed result of a recipe that takes its pictures another way since is made again as it is now, or not at all', async () => {
+  const cases = [
+    ['combined', 'per-image', null],
+    ['per-image', 'combined', ['one.png', 'two.png']],
+  ] as const
+  for (const [before, now, made] of cases) {
+    resetStudio()
+    studio.recipes = [publishedRecipe('collage', { inputMode: before })]
+    await readRecipesAnew()
+    const canvas = canvasOf(
+      {
+        collage: ['function', { recipeId: 'collage', inputMode: before }],
+        own: ['image', { fileNames: ['one.png', 'two.png'] }],
+      },
+      ['own.image-out > collage.image-in'],
+    )
+    studio.refuse = ({ id }) => (id === 'job-1' ? 'It went wrong.' : null)
+    await runChain(canvas, 'collage')
+    const failed = canvas.nodes.find((node) => node.type === 'output' && node.data.status === 'failed')
+    assert(failed?.type === 'output')
+    studio.recipes = [publishedRecipe('collage', { inputMode: now })]
+    await readRecipesAnew()
+    const ordered = studio.jobs.length
+    await launchOnward(canvas, failed)
+    const files = studio.jobs.slice(ordered).map(({ fileNames }) => fileNames)
+    assert.deepEqual(files, made ? [made] : [])
+  }
+})
+
 test('a step whose words are being enriched waits for the new ones', async () => {
   const canvas = canvasOf({ ...prompt(1), again: ['prompt', { prompt: 'At night' }] }, [
     SETTINGS,

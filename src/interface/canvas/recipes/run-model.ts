@@ -40,7 +40,20 @@ export function isRunModelCertain({ inputMode }: CanvasRecipe): boolean {
 
 /** The model for pictures full of lettering; null where the recipe names none that can run. */
 export function textModelFor(recipe: CanvasRecipe, models: readonly AdminModel[]): AdminModel | null {
-  const model = knownModel(textModelId(recipe), models)
+  return usableModel(textModelId(recipe), models)
+}
+
+/** Each scene may have a model of its own. It is made again on the recipe's where that one can't run any more. */
+export function sceneModelFor(
+  { inputMode }: CanvasRecipe,
+  modelId: string,
+  models: readonly AdminModel[],
+): AdminModel | null {
+  return inputMode === 'one-to-many' ? usableModel(modelId, models) : null
+}
+
+function usableModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
+  const model = knownModel(id, models)
   return model?.isEnabled && model.estimatedPriceCents !== null ? model : null
 }
 
@@ -48,7 +61,7 @@ function textModelId({ tasks }: CanvasRecipe): string | null {
   return tasks?.find(({ key, kind }) => key === 'generator-text' && kind === 'image')?.modelId ?? null
 }
 
-export function knownModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
+function knownModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
   return models.find((model) => model.id === id) ?? unlisted.get(id ?? '') ?? null
 }
 

@@ -2,9 +2,9 @@ import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { isKeptElsewhere } from '#shared/generation/generation-records.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
-import type { CanvasRecipe } from '../recipes/canvas-recipes.ts'
+import { type CanvasRecipe, isForOnePicture } from '../recipes/canvas-recipes.ts'
 import { findRecipe } from '../recipes/recipe-lists.ts'
-import { knownModel, runModelFor } from '../recipes/run-model.ts'
+import { runModelFor, sceneModelFor } from '../recipes/run-model.ts'
 import { computePnCostCents, computePnRuns, planAgain, type PlannedCanvas } from './run-plan.ts'
 
 /** How many images a launch makes, and what they cost in cents. */
@@ -55,21 +55,20 @@ function priceAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'out
   const { model, issue } = runModelFor(recipe, node, canvas.models)
   if (issue !== null || lacksPictures(canvas, node, recipe, output)) return null
   if (lacksDescription(recipe, node.data.userPrompt)) return null
-  // Each scene may have a model of its own.
-  const ownModel = recipe.inputMode === 'one-to-many' ? knownModel(output.data.model, canvas.models) : null
-  return picturePriceCents(ownModel ?? model) ?? 0
+  return picturePriceCents(sceneModelFor(recipe, output.data.model, canvas.models) ?? model) ?? 0
 }
 
-/** What the result was made of was taken away since. */
+/** What the result was made of was taken away since, or the recipe has come to make an image of each picture. */
 function lacksPictures(
   canvas: PlannedCanvas,
   node: NodeOf<'function'>,
-  { inputMode }: CanvasRecipe,
+  recipe: CanvasRecipe,
   { data: { origin } }: NodeOf<'output'>,
 ): boolean {
   const wired = recipeInputFiles(canvas, node.id, node.data.chainedRef)
-  if (origin?.picture) return !wired.includes(origin.picture)
-  return inputMode !== 'no-input' && !origin?.chained && wired.length === 0
+  const { chained, picture } = origin ?? {}
+  if (isForOnePicture(recipe)) return picture ? !wired.includes(picture) : !chained
+  return recipe.inputMode !== 'no-input' && !chained && wired.length === 0
 }
 
 /** What each finished image of a node sets off in the steps behind it. */

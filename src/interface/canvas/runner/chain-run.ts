@@ -6,13 +6,13 @@ import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-no
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { type CanvasRecipe, isLocalRecipe } from '../recipes/canvas-recipes.ts'
+import { type CanvasRecipe, isForOnePicture, isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { readAutoCrop, readUpscaleScale } from '../recipes/local-recipe-data.ts'
 import { logoInstructions, readLogoType } from '../recipes/logo-instructions.ts'
 import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
-import { gatherRunModels, runModelFor } from '../recipes/run-model.ts'
+import { gatherRunModels, runModelFor, sceneModelFor } from '../recipes/run-model.ts'
 import { canBePlanned } from './awaited-pictures.ts'
 import { chainSource, chainTargets, lacksDescription } from './chain-plan.ts'
 import { type LocalOrder, runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
@@ -168,7 +168,7 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
     }),
     ...(request && { options: request.options }),
     recipe,
-    modelId,
+    modelId: (again && sceneModelFor(recipe, again.data.model, canvas.models)?.id) ?? modelId,
     refs,
     input,
   })
@@ -178,12 +178,11 @@ async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arriva
 function picturesFor(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
-  { inputMode }: CanvasRecipe,
+  recipe: CanvasRecipe,
   { chained, again }: StepInput,
 ): string[] {
-  const own = again?.data.origin?.picture
-  if (own) return [own]
-  if (again && chained && inputMode === 'per-image') return [chained]
+  const one = again && isForOnePicture(recipe) && (again.data.origin?.picture ?? chained)
+  if (one) return [one]
   return [...new Set([...recipeInputFiles(canvas, node.id), ...(chained ? [chained] : [])])]
 }
 

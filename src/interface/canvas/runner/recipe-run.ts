@@ -12,7 +12,7 @@ import { failureWords } from '#interface/base/failure-text.ts'
 import { savedFileExists } from '#interface/media/saved-files.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
+import { type CanvasRecipe, isForOnePicture, localizedRecipeText } from '../recipes/canvas-recipes.ts'
 import type { RecipeOption } from './recipe-request.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
 import { flattenSvgInputs, pictureOfDrawing } from './flatten-vectors.ts'
@@ -119,7 +119,7 @@ async function recipeJobs(order: RecipeOrder, refs: readonly string[]): Promise<
     case 'one-to-many': {
       const failed = input?.again?.data
       if (failed) {
-        return [{ refs, modelId: failed.model, aspectRatio: failed.aspectRatio, prompt: failed.prompt }]
+        return [{ refs, modelId, aspectRatio: failed.aspectRatio, prompt: failed.prompt }]
       }
       const ownRatio = await ratioOf(refs[0])
       return options.map((option) => ({
@@ -226,13 +226,12 @@ async function startRecipeGeneration(
 
 /** Most recipes make an image of each picture. */
 export function recipeOrigin(
-  { inputMode }: CanvasRecipe,
+  recipe: CanvasRecipe,
   [first]: readonly string[],
   { chained, result }: StepInput,
 ): ResultOrigin {
-  const isForOne = inputMode === 'per-image' || inputMode === 'one-to-many'
   const isChained = first === chained || first === pictureOfDrawing(chained ?? '')
-  return { chained: result, picture: (isForOne && !isChained && first) || null, place: 0 }
+  return { chained: result, picture: (isForOnePicture(recipe) && !isChained && first) || null, place: 0 }
 }
 
 /** A model makes the nearest shape that it knows, and its picture needs room for that. */
