@@ -19,9 +19,17 @@ interface TextOptions {
   addBlob: (bytes: Uint8Array) => number
 }
 
+/** In these scripts a letter looks otherwise beside others. */
+const SHAPED_SCRIPTS =
+  'Arabic Syriac Thaana Nko Devanagari Bengali Gurmukhi Gujarati Oriya Tamil Telugu Kannada Malayalam Sinhala Thai Lao Tibetan Myanmar Khmer'
+const SHAPED_LETTER = new RegExp(
+  SHAPED_SCRIPTS.replaceAll(/\w+/g, String.raw`\p{Script=$&}`).replaceAll(' ', '|'),
+  'u',
+)
+
 /**
  * A text in Figma's outlines, each letter where it was measured. Null when the font can't be had or lacks one of the
- * letters, such as an emoji: Figma then sets the text itself.
+ * letters, such as an emoji, and when letters can't be drawn one by one: Figma then sets the text itself.
  */
 export async function figmaDerivedText(
   options: TextOptions & { layout: FigmaTextLayout },
@@ -61,6 +69,7 @@ function layOut(
   { font, digest, postscript, weight, outlines: drawn }: LoadedFace,
   { text, face, fontSize, leading, layout, addBlob }: TextOptions & { layout: FigmaTextLayout },
 ): FigmaLaidOutText | null {
+  if (SHAPED_LETTER.test(text)) return null
   const letters = lettersOf(text).flatMap(({ letter, at }): PlacedLetter[] => {
     const x = layout.xs[at] ?? null
     if (x === null || letter === '\n') return []

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { readFileSync } from 'node:fs'
 import { after, mock, test } from 'node:test'
 import { figmaDerivedText, figmaSampleText } from '#main/figma/glyph-text.ts'
 import { figmaFontStyle } from '#shared/figma/text-layout.ts'
@@ -57,6 +58,12 @@ test('a text with a letter that the face lacks is left to Figma', async () => {
   const { laidOut, blobs } = await layOut('Hi 🎉')
   assert.equal(laidOut, null)
   assert.equal(blobs.length, 0)
+})
+
+test('a text whose letters change beside each other is left to Figma, though the face has them', async () => {
+  const file = import.meta.resolve('@fontsource/poppins/files/poppins-devanagari-400-normal.woff2')
+  service.answerOnce('GET /l/font', { body: readFileSync(new URL(file)) })
+  assert.equal((await layOut('नमस्ते', { family: 'Poppins' })).laidOut, null)
 })
 
 test('a service that stalls costs the text its outlines, and is asked again next time', async () => {
