@@ -213,13 +213,16 @@ export function modelBlock({ modelId }: EnrichContext): string {
   return note && lines(['## Target model', note])
 }
 
+/** What is longer is no word, but Japanese or Chinese, which have hardly any blanks. */
+const LONGEST_WORD = 80
+
 /** A text on one line, cut before the word that would pass the limit. */
 export function clip(text: string, limit: number): string {
   const line = flat(text)
   if (line.length <= limit) return line
   const cut = textStart(line, limit)
   const lastBlank = cut.lastIndexOf(' ')
-  return `${lastBlank === -1 ? cut : cut.slice(0, lastBlank)}…`
+  return `${lastBlank === -1 || cut.length - lastBlank > LONGEST_WORD ? cut : cut.slice(0, lastBlank)}…`
 }
 
 export function flat(text: string): string {

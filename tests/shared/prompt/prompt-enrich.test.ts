@@ -103,5 +103,6 @@ test('every kind of reply becomes the same readable lines', () => {
 test('a long text is cut between words', () => {
   assert.equal(clip('one two\nthree', 9), 'one two…')
   assert.equal(clip('unbreakable', 4), 'unbr…')
+  assert.equal(clip(`Lunet ${'夜'.repeat(200)}`, 106), `Lunet ${'夜'.repeat(100)}…`)
   assert.equal(clip(' one  two ', 7), 'one two')
 })
