@@ -96,8 +96,9 @@ test('a post reaches Figma as layers, with its letters where they were', async (
 })
 
 test('a copy without a picture that was deleted says so', async () => {
-  await copied('Gap')
-  await page.getByText('“deleted.png” is no longer in the output folder.').last().waitFor()
+  // The notice goes away by itself.
+  const notice = page.getByText('“deleted.png” is no longer in the output folder.').last()
+  await Promise.all([notice.waitFor(), copied('Gap')])
 })
 
 test('a post with many large cut-outs arrives whole, and the windows stay', async () => {
