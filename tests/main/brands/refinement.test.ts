@@ -229,14 +229,19 @@ test('what an instruction asks for decides what happens', async () => {
 
 test('a logo that fails leaves the rest of the refinement standing', async () => {
   const { id } = finishedBrand({ logoFileName: 'mark.png' })
-  const changes = { ...ANSWER.changes, avoidList: 'gulls' }
-  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes, logoRequest: 'Rounder' }))
-  openRouter.answerOnce(IMAGES_ROUTE, { status: 402, body: { error: { message: 'Insufficient credits' } } })
-  const { brand, logoError, changedFields } = await refine(id)
+  const refineInVain = () => {
+    const changes = { ...ANSWER.changes, avoidList: 'gulls' }
+    openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ ...ANSWER, changes, logoRequest: 'Rounder' }))
+    openRouter.answerOnce(IMAGES_ROUTE, { status: 402, body: { error: { message: 'Insufficient credits' } } })
+    return refine(id)
+  }
+  const { brand, logoError, changedFields } = await refineInVain()
   assert.deepEqual(
     [logoError, changedFields, brand.avoidList, brand.logoFileName],
-    ['recraft/recraft-v4.1-vector: Insufficient credits', ['avoid list', 'logo'], 'gulls', 'mark.png'],
+    ['recraft/recraft-v4.1-vector: Insufficient credits', ['avoid list'], 'gulls', 'mark.png'],
   )
+  const again = await refineInVain()
+  assert.deepEqual([again.changedFields, again.regenerateSuggested], [[], false])
   assert.equal(isBrandGenerationActive(id), false)
 })
 

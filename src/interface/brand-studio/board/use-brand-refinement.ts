@@ -17,6 +17,8 @@ interface RefinementOutcome {
   reply: string
   changedFields: BrandRefinementField[]
   restartSuggested: boolean
+  /** Why the brand has kept its logo, though another was asked for. */
+  logoError: string | null
   /** The pictures that no longer fit the brand. */
   outdated: string[]
 }
@@ -70,9 +72,10 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
         reply: reply || translate('brands.refine.done'),
         changedFields,
         restartSuggested,
+        logoError,
         outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
       })
-      if (logoError) tell(keptFailureText(logoError))
+      if (logoError) tell(logoFailureText(logoError))
       return true
     } catch (error) {
       tell(error)
@@ -87,6 +90,10 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   }
 
   return { isOpen, wish, outcome, refine, redoImages }
+}
+
+export function logoFailureText(reason: string): string {
+  return [...new Set([translate('brands.result.logoFailed'), keptFailureText(reason)])].join(' ')
 }
 
 function picturesOf(brand: Brand | null | undefined): string[] {

@@ -35,12 +35,15 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   const refined = await patientTransaction(() => applyChanges(before, refinement))
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
   if (brandEssenceProseHash(brand) !== brandEssenceProseHash(before)) void resolveBrandEssence(brand)
-  const { reply, changedFields, regenerateImages, restartSuggested, imageRequest } = refinement
+  const { reply, regenerateImages, restartSuggested, imageRequest } = refinement
+  const changedFields = refinement.changedFields.filter((field) => field !== 'logo' || logoError === null)
+  const isUnchanged = logoError !== null && changedFields.length === 0
   return {
     brand,
     reply,
     changedFields,
-    regenerateSuggested: regenerateImages.suggested,
+    // Pictures with the logo that has stayed would be paid for in vain.
+    regenerateSuggested: regenerateImages.suggested && !isUnchanged,
     regenerateReason: regenerateImages.reason,
     restartSuggested,
     imageRequest,
