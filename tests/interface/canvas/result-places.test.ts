@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { sanitizeCanvas } from '#shared/canvas/canvas-document.ts'
 import { canvasGraph } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, Position, Size } from '#shared/canvas/canvas-nodes.ts'
-import { boxOf, findFreeSpot, isApart } from '#interface/canvas/rules/free-spot.ts'
+import { type Box, boxOf, findFreeSpot, isApart } from '#interface/canvas/rules/free-spot.ts'
 import { piecesOfLine } from '#interface/canvas/rules/result-line.ts'
 import { outputGridCell, resultPlace } from '#interface/canvas/rules/result-places.ts'
 
@@ -64,6 +64,25 @@ test('results leave the place beside the next prompt to its own', () => {
   const next = nodeOf('prompt', { x: 100, y: 450 })
   const outputs = results(4, '1:1', next).map((place) => nodeOf('output', place, { promptNodeId: 'prompt' }))
   assert.deepEqual(resultPlace(graphOf([prompt, next, ...outputs]), next.id, '1:1'), { x: 580, y: 450 })
+})
+
+test('results of cards that stand close together hide no line to each other', () => {
+  const cards = [0, 300, 520, 740].map((y) =>
+    nodeOf('function', { x: 0, y }, { recipeId: 'bundled-line-art' }, { width: 384, height: 190 }),
+  )
+  const nodes = [...cards]
+  const lines: Box[] = []
+  for (const card of cards.flatMap((one) => [one, one, one])) {
+    const result = nodeOf('output', resultPlace(graphOf(nodes), card.id, '1:1'), { promptNodeId: card.id })
+    nodes.push(result)
+    lines.push(...piecesOfLine(boxOf(card), boxOf(result)))
+  }
+  for (const node of nodes) {
+    assert(
+      lines.every((line) => isApart(boxOf(node), line)),
+      node.id,
+    )
+  }
 })
 
 test('a copy that has to make way for results hides no line to them', () => {

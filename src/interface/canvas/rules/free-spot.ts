@@ -63,8 +63,8 @@ export function boxWithResults(node: CanvasNode): Box {
   return { ...box, width: FIRST_COLUMN_X + COLUMN_WIDTH + width, height: Math.max(box.height, height) }
 }
 
-/** Nor does it hide the lines to results. */
-function linesToResults(nodes: readonly CanvasNode[]): Box[] {
+/** The room that they take. What comes later doesn't hide them. */
+export function linesToResults(nodes: readonly CanvasNode[]): Box[] {
   const byId = new Map(nodes.map((node) => [node.id, node]))
   return nodes.flatMap((node) => {
     const source = node.type === 'output' ? byId.get(node.data.promptNodeId) : undefined

@@ -1,7 +1,7 @@
 import type { CanvasGraph } from '#shared/canvas/canvas-graph.ts'
 import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { COLUMN_WIDTH, DRAWN_SIZES, FIRST_COLUMN_X, resultHeight } from '#shared/canvas/node-sizes.ts'
-import { type Box, boxOf, boxWithResults, isApart } from './free-spot.ts'
+import { type Box, boxOf, boxWithResults, isApart, linesToResults } from './free-spot.ts'
 import { piecesOfLine } from './result-line.ts'
 
 const ROW_HEIGHT = 420
@@ -27,7 +27,7 @@ export function resultPlace(graph: CanvasGraph, sourceId: string, aspectRatio: s
   const source: Box = node ? boxOf(node) : { x: 0, y: 0, ...DRAWN_SIZES.prompt }
   const others = graph.nodes.filter(({ id }) => id !== sourceId)
   const results = others.filter((other) => other.type === 'output' && other.data.promptNodeId === sourceId)
-  const lines = results.flatMap((result) => piecesOfLine(source, boxOf(result)))
+  const lines = linesToResults(graph.nodes)
   const size = { width: DRAWN_SIZES.output.width, height: resultHeight(aspectRatio) }
 
   const pitch = Math.max(ROW_HEIGHT, size.height + ROW_GAP)
