@@ -44,7 +44,7 @@ export interface FeedGeneration extends Pick<
   | 'orchestrationId'
   | 'errorCategory'
   | 'promptBar'
-  | 'attachedLook'
+  | 'hasStyleSheet'
   | 'modelDownload'
 > {
   /** As the catalogue names the model; its id when the catalogue doesn't know it. */
@@ -94,7 +94,7 @@ export function feedGenerationOf(
     orchestrationId: record.orchestrationId,
     errorCategory: record.errorCategory,
     promptBar: record.promptBar,
-    ...(record.attachedLook && { attachedLook: record.attachedLook }),
+    ...(record.hasStyleSheet && { hasStyleSheet: true }),
     ...(record.modelDownload && { modelDownload: record.modelDownload }),
   }
 }

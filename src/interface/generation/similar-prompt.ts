@@ -1,5 +1,6 @@
 import type { Brand } from '#shared/brands/brands.ts'
 import { type Character, characterAssetIsInternal } from '#shared/characters/characters.ts'
+import { isBrandLogoFileName } from '#shared/generation/generation-rules.ts'
 import { PICTURE_KINDS } from '#shared/media/picture-kinds.ts'
 import type { Style } from '#shared/styles/styles.ts'
 import type { FeedGeneration } from './feed-blocks.ts'
@@ -36,41 +37,43 @@ export function similarPrompt(generation: FeedGeneration, lists: CreativeLists):
 
   // Without the snapshot, everything that the studio added itself is taken out again: also the logo and the sheets of
   // what was made anew or deleted since.
-  const isReference = (name: string | null) => name !== null && referenceFileNames.includes(name)
-  const brands = lists.brands.filter(({ id }) => generation.brandIds.includes(id))
-  const brand = brands.find(({ logoFileName }) => isReference(logoFileName)) ?? brands[0]
-  const { logoFileNames = [], styleSheetFileName } = generation.attachedLook ?? {}
-  const added = new Set([
-    ...brands.map(({ logoFileName }) => logoFileName),
-    ...logoFileNames,
-    styleSheetFileName,
-    style?.sheetFileName,
-  ])
+  const { brandIds, hasStyleSheet } = generation
+  const brands = lists.brands.filter(({ id }) => brandIds.includes(id))
+  const logos = referenceFileNames.filter(
+    (name) =>
+      (brandIds.length > 0 && isBrandLogoFileName(name)) ||
+      brands.some(({ logoFileName }) => logoFileName === name),
+  )
+  const brand = brands.find(({ logoFileName }) => logos.includes(logoFileName ?? '')) ?? brands[0]
+  const sheet = style || hasStyleSheet ? referenceFileNames.at(-1) : null
   return {
     ...common,
-    // The words that explain a posed figure to the model aren't part of the prompt.
     referenceFileNames: referenceFileNames.filter(
       (name) =>
-        !added.has(name) && !characterAssetIsInternal(name) && !name.startsWith(PICTURE_KINDS.pose.prefix),
+        name !== sheet &&
+        !logos.includes(name) &&
+        !characterAssetIsInternal(name) &&
+        // The words that explain a posed figure to the model aren't part of the prompt.
+        !name.startsWith(PICTURE_KINDS.pose.prefix),
     ),
     brandId: brand?.id ?? null,
-    attachBrandLogo: brand !== undefined && (isReference(brand.logoFileName) || logoFileNames.length > 0),
+    attachBrandLogo: brand !== undefined && logos.length > 0,
   }
 }
 
+const PARTS = ['character', 'style', 'brand'] as const
+
 /** What the image was made with and the prompt box can't choose again. */
 export function lostFromSimilar(
-  { promptBar, brandIds, referenceFileNames, attachedLook }: FeedGeneration,
+  { promptBar, brandIds, referenceFileNames, hasStyleSheet }: FeedGeneration,
   { characterId, styleId, brandId }: PromptRerun,
-): ('character' | 'style' | 'brand')[] {
-  const hadCharacter = referenceFileNames.some(characterAssetIsInternal)
-  const hadStyle = promptBar ? promptBar.styleId !== null : Boolean(attachedLook?.styleSheetFileName)
-  const hadBrand = promptBar ? promptBar.brandId !== null : brandIds.length > 0
-  return [
-    ...(hadCharacter && !characterId ? (['character'] as const) : []),
-    ...(hadStyle && !styleId ? (['style'] as const) : []),
-    ...(hadBrand && !brandId ? (['brand'] as const) : []),
-  ]
+): (typeof PARTS)[number][] {
+  const isLost = {
+    character: !characterId && referenceFileNames.some(characterAssetIsInternal),
+    style: !styleId && (promptBar ? promptBar.styleId !== null : hasStyleSheet),
+    brand: !brandId && (promptBar ? promptBar.brandId !== null : brandIds.length > 0),
+  }
+  return PARTS.filter((part) => isLost[part])
 }
 
 export function styleOf<SomeStyle extends Pick<Style, 'id' | 'sheetFileName'>>(

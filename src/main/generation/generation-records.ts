@@ -7,7 +7,6 @@ import {
   normalizeBrandIds,
   parseReferenceFileNames,
 } from '#main/spending/account/cost-log.ts'
-import { attachedLook } from '#shared/generation/attached-look.ts'
 import { isErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
 import { CHARACTER_TASK_KEY, characterAssetIsInternal } from '#shared/characters/characters.ts'
@@ -21,6 +20,7 @@ import {
 } from '#shared/generation/generation-records.ts'
 import { GENERATION_LOST_ERROR, LOG_RETENTION_DAYS } from '#shared/generation/generation-rules.ts'
 import { MEDIA_TAGS_TASK_KEY } from '#shared/media/media-tags.ts'
+import { tellsOfStyleSheet } from '#shared/styles/styles.ts'
 
 /** A row of `generated_images` as it is stored. Other features get a `GenerationRecord`. */
 export interface GeneratedImageRow {
@@ -227,8 +227,7 @@ export function toDto(row: GeneratedImageRow): GenerationRecord {
     orderId: row.order_id,
     attempt: typeof row.attempt === 'number' && row.attempt > 0 ? row.attempt : 1,
     settledAt: row.settled_at,
-    ...(!row.prompt_bar &&
-      referenceFileNames.length > 0 && { attachedLook: attachedLook(row.full_prompt, referenceFileNames) }),
+    ...(!row.prompt_bar && tellsOfStyleSheet(row.full_prompt) && { hasStyleSheet: true }),
     ...downloadThatHoldsUp(row),
   }
 }

@@ -45,8 +45,6 @@ const SOURCE_BESIDE_POSE =
 const POSE_RULE =
   'Where the pose mannequin, the other references and the prompt text disagree about limb placement, which limb is which, or which way the subject faces, follow the pose mannequin.'
 
-const PREAMBLE_START = 'INPUT REFERENCES, in the order they are attached:'
-
 /** Tells the model what each reference is, by its number. One picture alone explains itself, unless it is a logo. */
 export function referencePreamble(roles: readonly ReferenceRole[]): string {
   if (roles.length === 0 || (roles.length === 1 && roles[0] !== 'logo')) return ''
@@ -56,17 +54,11 @@ export function referencePreamble(roles: readonly ReferenceRole[]): string {
     const beside = role === 'source' && hasPose ? ` ${SOURCE_BESIDE_POSE}` : ''
     return `${first === last ? first : `${first}-${last}`}. ${first === last ? one : several}: ${sentence}${beside}`
   })
-  return [PREAMBLE_START, ...lines, ...(hasPose ? [POSE_RULE] : [])].join('\n')
-}
-
-/** Which references of an earlier image were logos, counted from 0. Its prompt is all that tells. */
-export function logosAmongReferences(fullPrompt: string | null): number[] {
-  const [, preamble = ''] = fullPrompt?.split(PREAMBLE_START) ?? []
-  const { one, several } = REFERENCE_ROLE_TEXTS.logo
-  const line = new RegExp(`^(\\d+)(?:-(\\d+))?\\. (?:${one}|${several}):`, 'gm')
-  return [...preamble.matchAll(line)].flatMap(([, first, last = first]) =>
-    Array.from({ length: Number(last) - Number(first) + 1 }, (_, index) => Number(first) - 1 + index),
-  )
+  return [
+    'INPUT REFERENCES, in the order they are attached:',
+    ...lines,
+    ...(hasPose ? [POSE_RULE] : []),
+  ].join('\n')
 }
 
 /** Neighbours of the same role share a line. Positions count from 1. */

@@ -1,4 +1,3 @@
-import type { AttachedLook } from './attached-look.ts'
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { recogniseFailure } from '../failures.ts'
@@ -80,8 +79,8 @@ export interface GenerationRecord {
   orderId: string | null
   attempt: number
   settledAt: number | null
-  /** Where no snapshot tells what the user had chosen. */
-  attachedLook?: AttachedLook
+  /** Its last reference is the sheet of a style. Told where no snapshot says what the user had chosen. */
+  hasStyleSheet?: boolean
   /** What it is waiting for just now. */
   modelDownload?: ModelDownload
 }

@@ -2,9 +2,6 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { effectScope } from 'vue'
 import type { FeedGeneration } from '#interface/generation/feed-blocks.ts'
-import { attachedLook } from '#shared/generation/attached-look.ts'
-import { referencePreamble } from '#shared/canvas/reference-roles.ts'
-import { buildStyleLayer } from '#shared/styles/styles.ts'
 
 const appBridge = { recolorSvg: async () => ({ ok: true }) }
 Object.defineProperty(globalThis, 'window', { value: { appBridge } })
@@ -71,15 +68,13 @@ test('a similar prompt never takes old sheets and logos for images of the user, 
     'ref-1.jpg',
     'style-1.png',
   ]
-  const preamble = referencePreamble(['character', 'character', 'logo', 'source', 'style'])
-  const fullPrompt = `Ada on a hill\n\n${preamble}\n\n${buildStyleLayer({ directive: 'Ink.', compositionHint: '' })}`
   const generation = {
     prompt: 'Ada on a hill',
     modelId: 'maker/one',
     aspectRatio: '3:2',
     brandIds: ['marked'],
     referenceFileNames,
-    attachedLook: attachedLook(fullPrompt, referenceFileNames),
+    hasStyleSheet: true,
     promptBar: null,
   } as unknown as FeedGeneration
   const brands = [{ id: 'marked', logoFileName: 'brand-logo-2.jpg' }]
