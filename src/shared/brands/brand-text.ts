@@ -1,3 +1,4 @@
+import { QUOTATIONS } from '../quotations.ts'
 import { isRecord, textStart } from '../records.ts'
 
 /** What models are asked to keep the visual direction and the style essence within. */
@@ -31,18 +32,10 @@ function cutAtBoundary(prefix: string, max: number): string {
   return space > max * 0.75 ? prefix.slice(0, space) : prefix
 }
 
+/** Where a quotation begins that has no end; -1 without one. */
 function openQuotePosition(text: string): number {
-  let opening = -1
-  let last = ''
-  for (const { 0: mark, index } of text.matchAll(/[„“”«»]/g)) {
-    // German texts close „so“ and »so«.
-    const isEnd = '”»'.includes(mark) || ['„“', '»«'].includes(last + mark)
-    last = isEnd && opening !== -1 ? '' : mark
-    opening = isEnd ? -1 : index
-  }
-  if (opening !== -1) return opening
-  const straight = text.split('"').length - 1
-  return straight % 2 === 1 ? text.lastIndexOf('"') : -1
+  const outside = text.replaceAll(QUOTATIONS, (quotation) => ' '.repeat(quotation.length))
+  return outside.search(/["„“«][^"„“«]*$/)
 }
 
 /** On one line, then clipped. */

@@ -1,6 +1,7 @@
 import { failure } from '../failures.ts'
 import type { PromptClassification } from './prompt-classification.ts'
 import { FAMILY_GUIDANCE, generalProfile, modelAdapter, type PromptFamily } from './prompt-profiles.ts'
+import { QUOTATIONS } from '../quotations.ts'
 import { isRecord, parseJsonOrNull, textStart } from '../records.ts'
 import { STYLE_OVER_BRAND } from '../styles/styles.ts'
 
@@ -127,7 +128,7 @@ export function assembleEnrichedPrompt(reply: string, options: { transparentBg: 
 
 /** A brief asks nothing, save in the words that the image shows. Whoever asks has written none. */
 function asksBack(text: string): boolean {
-  return text.replaceAll(/"[^"]*"|“[^”]*”|„[^”]*”/g, '').includes('?')
+  return text.replaceAll(QUOTATIONS, '').includes('?')
 }
 
 export function parseReply(text: string): EnrichReply | null {

@@ -102,6 +102,7 @@ test('texts are cut at sentences or words and never inside a quotation', () => {
     ['He said "stop." Then he walked on', 20, 'He said "stop."'],
     ['A long name called "The Very Long One"', 30, 'A long name called'],
     ['Das „Roggen“ und das »Korn« am alten Hafen', 35, 'Das „Roggen“ und das »Korn« am'],
+    ['Piekarnia „Żyto" przy starym porcie', 30, 'Piekarnia „Żyto" przy starym'],
     ['« Le Pain » et « Le Grand Four du port »', 30, '« Le Pain » et'],
     ['  whole  ', 5, 'whole'],
     ['Fresh🥐🥐', 6, 'Fresh'],

@@ -88,6 +88,7 @@ test('every kind of reply becomes the same readable lines', () => {
     ],
     ['AVAILABLE LIGHT: awnings', 'AVAILABLE LIGHT: awnings'],
     ['A poster that says "Hungry?" in red.', 'A poster that says "Hungry?" in red.'],
+    ['A poster that says „Hungrig?“ in red.', 'A poster that says „Hungrig?“ in red.'],
   ]
   for (const [reply, prompt] of cases) {
     assert.equal(assembleEnrichedPrompt(reply, { transparentBg: false }), prompt)
