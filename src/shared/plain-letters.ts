@@ -14,6 +14,6 @@ export function plainLetters(text: string): string {
   return text
     .toLowerCase()
     .normalize('NFD')
-    .replaceAll(/\p{Mn}/gu, '')
+    .replaceAll(/\p{Diacritic}/gu, '')
     .replaceAll(/[łøđıßæœ]/g, (letter) => SPELLINGS[letter] ?? '')
 }

@@ -17,7 +17,7 @@ test('installed fonts are sorted by what their names tell', () => {
 })
 
 test('the search finds names without their accents, the closest first', () => {
-  const fonts = ['Old Rubik', 'Rubik Mono', 'Rubik', 'Łódź Rübik'].map((family): FontFace => ({
+  const fonts = ['Old Rubik', 'Rubik Mono', 'Rubik', 'Łódź Rübik', 'मुकुल'].map((family): FontFace => ({
     family,
     category: 'serif',
     source: 'google',
@@ -27,4 +27,5 @@ test('the search finds names without their accents, the closest first', () => {
     ['Rubik', 'Rubik Mono', 'Old Rubik', 'Łódź Rübik'],
   )
   assert.equal(searchFonts(fonts, 'lodz')[0]?.family, 'Łódź Rübik')
+  assert.deepEqual(searchFonts(fonts, 'मकल'), [], 'vowels are no accents')
 })
