@@ -19,6 +19,8 @@ interface RefinementOutcome {
   restartSuggested: boolean
   /** Why the brand has kept its logo, though another was asked for. */
   logoError: string | null
+  /** The one that it has kept. */
+  logoFileName: string | null
   /** The pictures that no longer fit the brand. */
   outdated: string[]
 }
@@ -39,8 +41,16 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
     const latest = outcomes.get(brandId)
     if (!latest) return null
     const shown = picturesOf(brand.value)
-    // Also after an order that failed: without the offer, it would take another refinement, which costs something.
-    return { ...latest, regenerateSuggested: latest.outdated.some((name) => shown.includes(name)) }
+    return {
+      ...latest,
+      // It may have got another one since.
+      logoFailure:
+        latest.logoError && latest.logoFileName === brand.value?.logoFileName
+          ? logoFailureText(latest.logoError)
+          : null,
+      // Also after an order that failed: without the offer, it would take another refinement, which costs something.
+      regenerateSuggested: latest.outdated.some((name) => shown.includes(name)),
+    }
   })
 
   async function refine(): Promise<void> {
@@ -73,6 +83,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
         changedFields,
         restartSuggested,
         logoError,
+        logoFileName: answer.brand.logoFileName,
         outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
       })
       if (logoError) tell(logoFailureText(logoError))
@@ -92,7 +103,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   return { isOpen, wish, outcome, refine, redoImages }
 }
 
-export function logoFailureText(reason: string): string {
+function logoFailureText(reason: string): string {
   return [...new Set([translate('brands.result.logoFailed'), keptFailureText(reason)])].join(' ')
 }
 
