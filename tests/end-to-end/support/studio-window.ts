@@ -26,8 +26,8 @@ export interface StartedStudio {
   process: ChildProcess
   /** The process's exit code. */
   ended: Promise<number | null>
-  /** The interface in the window that is open now, or will be in a moment. */
-  findPage: () => Promise<Page>
+  /** The page in the window that is open now, or will be in a moment. Behind one that closes, name the one to come. */
+  findPage: (path?: 'index.html' | 'window/question') => Promise<Page>
   /** What the next message boxes and file dialogs answer, in this order; without an answer the user cancels. */
   answerDialogs: (...answers: unknown[]) => void
   /** Every question asked so far. */
@@ -142,7 +142,7 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
     dataFolder,
     process: studio,
     ended,
-    findPage: () => findPage(portFile, studio),
+    findPage: (path) => findPage(portFile, studio, path ?? ''),
     answerDialogs,
     dialogs: () => recorded(RECORDING.dialogs),
     openings: () => recorded(RECORDING.openings),
@@ -162,7 +162,7 @@ export function startStudio(options: StudioStartOptions = {}): StartedStudio {
 }
 
 /** Waits for the window. The browser writes the port that it chose into its profile. */
-async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
+async function findPage(portFile: string, studio: ChildProcess, path: string): Promise<Page> {
   const giveUpAt = Date.now() + PATIENCE_MS
   const browser = await until(giveUpAt, studio, async () => {
     const [port] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
@@ -173,7 +173,7 @@ async function findPage(portFile: string, studio: ChildProcess): Promise<Page> {
     browser
       .contexts()
       .flatMap((context) => context.pages())
-      .find((candidate) => candidate.url().startsWith('http://app.lunet.localhost/')),
+      .find((candidate) => candidate.url().startsWith(`http://app.lunet.localhost/${path}`)),
   )
   page.setDefaultTimeout(PATIENCE_MS)
   return page
