@@ -4,7 +4,7 @@ import type { MediaFileEntry, MediaListPage, MediaListPayload, MediaListResult }
 import { readBrandFiles } from '#main/core/brand-files.ts'
 import { getDatabase, statement } from '#main/core/database/database.ts'
 import { failureOf } from '#main/media/failure.ts'
-import { listFavoriteFileNames, pruneFavorites } from '#main/media/favorites.ts'
+import { listFavoriteFileNames } from '#main/media/favorites.ts'
 import { type FileStatus, statMediaFiles } from '#main/media/file-statuses.ts'
 import { requireMediaDrive } from '#main/media/media-drive.ts'
 import { getMediaDirectory, reachFolder } from '#main/media/media-folder.ts'
@@ -32,10 +32,6 @@ export async function listMediaFiles(payload?: MediaListPayload): Promise<MediaL
     const folder = await reachFolder(directory, { create: true })
     const present = await readMediaFileNames(folder)
     const favorites = listFavoriteFileNames().filter((name) => present.has(name))
-    // A folder without any of them has rather been moved away by hand, and may come back, than been emptied.
-    if (payload?.favoritesOnly && favorites.length > 0) {
-      pruneFavorites(directory, (name) => present.has(name))
-    }
     const tags = readMediaTags()
 
     const named = await filterByName(payload?.favoritesOnly ? favorites : [...present], payload)

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import type { MediaListPayload } from '#bridge/media.ts'
@@ -7,7 +7,7 @@ import { getDatabase } from '#main/core/database/database.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
 import { migrateGeneratedImages } from '#main/generation/generation-records.ts'
 import { listMediaFiles } from '#main/library/media-listing.ts'
-import { isFavorite, migrateFavorites, setFavorite } from '#main/media/favorites.ts'
+import { migrateFavorites, setFavorite } from '#main/media/favorites.ts'
 import { getMediaDirectory, setMediaDirectory } from '#main/media/media-folder.ts'
 import { migrateMediaTags, writeMediaTags } from '#main/media/media-tags.ts'
 import { insertRow } from '../../support/generated-images.ts'
@@ -111,33 +111,17 @@ test('the files of a brand come first', async () => {
   getDatabase().exec('DROP TABLE brands')
 })
 
-test('favourites keep their order and survive a change of folder', async () => {
+test('favourites keep their order, and their stars while their files are away', async () => {
   addFiles('a.png', 'b.png', 'c.png')
-  for (const name of ['b.png', 'gone.png', 'a.png']) setFavorite(name, true)
-  await list()
-  assert.equal(isFavorite('gone.png'), true, 'only the list of favourites gives one up')
+  for (const name of ['b.png', 'away.png', 'a.png', 'b.png']) setFavorite(name, true)
   assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'b.png'])
-  assert.equal(isFavorite('gone.png'), false)
+  addFiles('away.png')
+  assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'away.png', 'b.png'])
 
-  const begunBefore = names({ favoritesOnly: true })
   setMediaDirectory(join(studio.userData, 'second'))
-  await begunBefore
   assert.deepEqual(await names({ favoritesOnly: true }), [])
   setMediaDirectory('')
-  assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'b.png'])
-})
-
-test('favourites are back when a folder that was moved away by hand is back', async () => {
-  addFiles('a.png')
-  setFavorite('a.png', true)
-  const elsewhere = join(studio.userData, 'elsewhere')
-  renameSync(getMediaDirectory(), elsewhere)
-  assert.deepEqual(await names({ favoritesOnly: true }), [])
-  addFiles('made-meanwhile.png')
-  assert.deepEqual(await names({ favoritesOnly: true }), [])
-  rmSync(getMediaDirectory(), { recursive: true })
-  renameSync(elsewhere, getMediaDirectory())
-  assert.deepEqual(await names({ favoritesOnly: true }), ['a.png'])
+  assert.deepEqual(await names({ favoritesOnly: true }), ['a.png', 'away.png', 'b.png'])
 })
 
 async function list(payload?: MediaListPayload) {
