@@ -41,9 +41,27 @@ test('a new user gets from the first screen to a working key and the balance, on
   await press('Dalej')
   await page.getByRole('button', { name: 'Znam OpenRouter' }).click()
   await welcome.getByLabel('Nowy klucz').fill('a key that nobody knows')
+  const refuse = services.openRouter.hold('GET /api/v1/key')
   await press('Zapisz i zacznij')
+  // With another program in front, nothing tells of a focus that moves.
+  const away = await page.evaluateHandle(() => {
+    const controller = new AbortController()
+    for (const type of ['focusin', 'focusout']) {
+      const on = { capture: true, signal: controller.signal }
+      document.addEventListener(type, (event) => event.stopPropagation(), on)
+    }
+    return controller
+  })
+  refuse()
   await page.getByText('jest chyba nieprawidłowy').waitFor()
-  await welcome.getByLabel('Nowy klucz').fill(STAND_IN_KEY)
+  await welcome.getByLabel('Nowy klucz').and(page.locator(':focus')).waitFor()
+  await away.evaluate((controller) => {
+    controller.abort()
+    document.activeElement?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  })
+  await welcome.getByLabel('Nowy klucz').clear()
+  await page.keyboard.insertText(STAND_IN_KEY)
+  assert.equal(await welcome.getByLabel('Nowy klucz').inputValue(), STAND_IN_KEY)
   services.openRouter.answerOnce('GET /api/v1/key', { status: 503 })
   await press('Zapisz i zacznij')
   await page.getByText('OpenRouter jest przeciążony').waitFor()

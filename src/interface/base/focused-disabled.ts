@@ -37,7 +37,10 @@ export function keepFocusOfDisabled(): void {
   }
 
   window.addEventListener('focusin', ({ target }) => {
-    if (target !== focused && target instanceof HTMLElement && target.matches(CAN_BE_DISABLED)) hold(target)
+    if (target === focused) return
+    // A focus that moves while the window is left tells only where it has arrived, once somebody comes back.
+    if (focused) letGo(focused)
+    if (target instanceof HTMLElement && target.matches(CAN_BE_DISABLED)) hold(target)
   })
   window.addEventListener('focusout', ({ target }) => {
     // A window that is left keeps its focus for when somebody comes back.
