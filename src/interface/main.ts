@@ -1,6 +1,7 @@
 import ui from '@nuxt/ui/vue-plugin'
 import { createApp } from 'vue'
 import App from './app/App.vue'
+import { leaveKeysToInputMethod } from './base/composed-words.ts'
 import { keepFocusOfDisabled } from './base/focused-disabled.ts'
 import { findLostFocus } from './base/lost-focus.ts'
 import { ignoreStraySecondClicks } from './base/second-clicks.ts'
@@ -9,6 +10,7 @@ import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
 
+leaveKeysToInputMethod()
 ignoreStraySecondClicks()
 keepFocusOfDisabled()
 findLostFocus()

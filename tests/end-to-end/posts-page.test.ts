@@ -83,6 +83,11 @@ test('a sentence about a brand becomes a post in its list, which opens, moves an
   await button('Salt & Rye').click()
   await button('New folder').click()
   assert.equal(await editor.getByRole('textbox').inputValue(), 'Summer')
+  const input = await page.context().newCDPSession(page)
+  await input.send('Input.imeSetComposition', { text: '夏', selectionStart: 1, selectionEnd: 1 })
+  await page.keyboard.press('Enter')
+  await input.send('Input.insertText', { text: '夏' })
+  assert.equal(await editor.getByRole('textbox').inputValue(), 'Summer夏', 'Enter has only ended the word')
   await editor.getByRole('button', { name: 'Cancel' }).click()
   await editor.waitFor({ state: 'hidden' })
 

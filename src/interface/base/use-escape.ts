@@ -18,7 +18,7 @@ export function useEscape(
     window,
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.isComposing || isDragging() || isCovered() || !takeBack()) return
+      if (event.key !== 'Escape' || isDragging() || isCovered() || !takeBack()) return
       event.preventDefault()
       event.stopImmediatePropagation()
     },
