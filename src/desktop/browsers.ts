@@ -22,6 +22,8 @@ let server: Promise<PageServer> | null = null
 let options: DesktopOptions | null = null
 const browsers = new Map<BrowserKind, Promise<WindowBrowser>>()
 
+let isClosing = false
+
 type BrowserKind = 'onScreen' | 'offScreen'
 
 /**
@@ -48,6 +50,8 @@ export async function startDesktop(given: DesktopOptions): Promise<{ ready: Prom
 
 /** Resolves when the window exists; its page may still be loading. */
 export async function openWindow(window: DesktopWindow, url: string): Promise<void> {
+  // Whoever asked in a window that has just closed would open another one.
+  if (isClosing) throw new Error('The application is ending.')
   const unseen = window.options.offScreen || !hasDisplay()
   const browser = await runningBrowser(unseen ? 'offScreen' : 'onScreen')
   if (!window.isClosed()) await browser.open(window, url)
@@ -55,6 +59,7 @@ export async function openWindow(window: DesktopWindow, url: string): Promise<vo
 
 /** Closes every window with its browser. */
 export async function closeDesktop(): Promise<void> {
+  isClosing = true
   await Promise.all((await runningBrowsers()).map((browser) => browser.end()))
   const pages = await server?.catch(() => null)
   pages?.close()

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { failure } from '#shared/failures.ts'
 import { isPackaged } from './app.ts'
 import type { BrowserProcess } from './browser-process.ts'
@@ -9,6 +10,9 @@ import type { DesktopWindow, WindowHost } from './windows.ts'
 
 /** A busy computer takes its time; only a window that never comes is given up. */
 const ATTACH_TIMEOUT_MS = 60_000
+
+/** A page that hangs doesn't hold up the end. */
+const LEAVE_TIMEOUT_MS = 2_000
 
 /** A running browser that holds windows of the application. */
 export interface WindowBrowser extends WindowHost {
@@ -107,6 +111,23 @@ export async function holdWindows(
     })
   }
 
+  /** A browser that ends tells its pages nothing, and they have yet to send what was typed last. */
+  async function closePages(): Promise<void> {
+    const held = [...windows.values()].filter(({ window }) => !window.isClosed())
+    const closed = held.map(({ window, sessionId }) => {
+      connection
+        .page(sessionId)
+        .send('Page.close')
+        .catch(() => {
+          // It is gone before it can answer.
+        })
+      return new Promise<void>((resolve) => {
+        window.once('closed', resolve)
+      })
+    })
+    await Promise.race([Promise.all(closed), wait(LEAVE_TIMEOUT_MS)])
+  }
+
   /** Before each window: when the last one is closed, the browser forgets all of it. */
   function settleProfile(): Promise<unknown> {
     profileSettled = Promise.all([
@@ -198,6 +219,7 @@ export async function holdWindows(
     settleProfile,
     windows: () => [...windows.values()].map(({ window }) => window),
     end: async () => {
+      await closePages()
       await browser.close()
       await leaveAll()
     },

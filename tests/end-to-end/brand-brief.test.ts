@@ -13,19 +13,23 @@ const field = (name: string) => studio.page.getByRole('textbox', { name })
 const button = (name: string) => studio.page.getByRole('button', { name })
 const goTo = (path: string) => studio.page.evaluate((to) => void (location.hash = to), `#${path}`)
 
-async function openAgain(): Promise<void> {
-  await studio.page.close({ runBeforeUnload: true })
+async function openAgain(leave: () => Promise<void>): Promise<void> {
+  await leave()
   await studio.ended
   studio = await open()
 }
 
-test('what was typed last in a brief is there when the window has been closed', async () => {
+const closeWindow = () => studio.page.close({ runBeforeUnload: true })
+/** The window can be gone before the key is up again. */
+const quit = () => studio.page.keyboard.press('Control+q').catch(() => {})
+
+test('what was typed last in a brief is there after the window was closed, and after the studio was quit', async () => {
   await goTo(`/brands/${id}`)
   await field('Avoid').fill('wheat ears')
   await goTo('/brands/new')
   await button('Start').click()
   await field('Industry').fill('pottery')
-  await openAgain()
+  await openAgain(closeWindow)
   await goTo('/brands/new')
   await field('Industry').waitFor()
   assert.equal(await field('Industry').inputValue(), 'pottery')
@@ -34,7 +38,7 @@ test('what was typed last in a brief is there when the window has been closed', 
   await field('Avoid').waitFor()
   assert.equal(await field('Avoid').inputValue(), 'wheat ears')
   await field('Avoid').fill('gulls')
-  await openAgain()
+  await openAgain(quit)
   await goTo(`/brands/${id}`)
   await field('Avoid').waitFor()
   assert.equal(await field('Avoid').inputValue(), 'gulls')
