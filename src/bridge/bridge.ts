@@ -45,6 +45,7 @@ import {
 import { socialRenderMembers } from './social-render.ts'
 import { stylesMembers } from './styles.ts'
 import { telemetryMembers } from './telemetry.ts'
+import { unsentMembers } from './unsent.ts'
 import { upscaleMembers } from './upscale.ts'
 import type { EventPayload } from './events.ts'
 import type { MessageMember, RequestMember, SubscriptionMember } from './members.ts'
@@ -99,6 +100,7 @@ export const bridgeMembers = {
   ...socialRenderMembers,
   ...stylesMembers,
   ...telemetryMembers,
+  ...unsentMembers,
   ...upscaleMembers,
 }
 

@@ -6,6 +6,7 @@ import { keepFocusOfDisabled } from './base/focused-disabled.ts'
 import { findLostFocus } from './base/lost-focus.ts'
 import { ignoreStraySecondClicks } from './base/second-clicks.ts'
 import { keepUndoInTextFields } from './base/typing-undo.ts'
+import { readUnsent } from './base/unsent.ts'
 import './main.css'
 import { startMessages } from './messages.ts'
 import { router } from './routes.ts'
@@ -39,6 +40,8 @@ document.addEventListener(
 )
 
 const app = createApp(App).use(router).use(ui)
-// The first frame shows the first screen, in the right language.
-await Promise.all([startMessages(), router.isReady()])
+/** It draws posts, and nobody begins anything there. */
+const isHiddenPage = location.hash.startsWith('#/render/')
+// The first frame shows the first screen, in the right language, with what was begun there.
+await Promise.all([startMessages(), router.isReady(), isHiddenPage || readUnsent()])
 app.mount('#app')

@@ -1,8 +1,8 @@
 import { computed, type WritableComputedRef } from 'vue'
-import { keptTable } from './kept-table.ts'
+import { unsentTable } from './unsent.ts'
 
 /** Components come and go, and several may show one field: all share what was typed. */
-const tables = new Map<string, ReturnType<typeof keptTable<string>>>()
+const tables = new Map<string, ReturnType<typeof unsentTable<string>>>()
 
 /**
  * Words that were typed and not sent yet. They wait where they were typed, whatever page or end of the window comes
@@ -10,7 +10,7 @@ const tables = new Map<string, ReturnType<typeof keptTable<string>>>()
  */
 export function waitingWords(name: string) {
   const words =
-    tables.get(name) ?? keptTable(`words.${name}`, (text) => (typeof text === 'string' ? text : null))
+    tables.get(name) ?? unsentTable(`words.${name}`, (text) => (typeof text === 'string' ? text : null))
   tables.set(name, words)
   const wordsFor = (id: string): string => words.get(id) ?? ''
   function keep(id: string, text: string): void {

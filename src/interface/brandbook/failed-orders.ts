@@ -1,4 +1,4 @@
-import { keptTable } from '#interface/base/kept-table.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
 import type { MoodImage } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
@@ -16,7 +16,7 @@ export type FailedBookOrder = {
 )
 
 /** By brand. They wait for the next look into its book, also after a restart. */
-const failedOrders = keptTable('brandbookOrders', readOrders)
+const failedOrders = unsentTable('brandbookOrders', readOrders)
 
 function readOrders(stored: unknown): FailedBookOrder[] | null {
   return Array.isArray(stored) ? stored.filter(isFailedOrder) : null

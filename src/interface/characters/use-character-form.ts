@@ -1,13 +1,18 @@
 import { computed, reactive, type Ref, shallowRef } from 'vue'
-import { createWaitingForms } from '#interface/base/waiting-forms.ts'
+import { fieldsLike, unsentForms } from '#interface/base/unsent-forms.ts'
 import { awaitFiles, withArrived } from '#interface/media/arriving-files.ts'
-import { emptyCharacterFields, normalizeCharacterName } from '#shared/characters/character-rules.ts'
+import {
+  emptyCharacterFields,
+  mergeCharacterFields,
+  normalizeCharacterName,
+} from '#shared/characters/character-rules.ts'
 import type {
   Character,
   CharacterDraft,
   CharacterFields,
   CharacterItemRole,
 } from '#shared/characters/characters.ts'
+import { isRecord, trimmedText } from '#shared/records.ts'
 import type { MessageKey } from '../messages.ts'
 
 type FieldName = keyof CharacterFields
@@ -52,7 +57,15 @@ export interface CharacterWishes {
 }
 
 /** By the character's id, or `''` for a new one. */
-export const characterWishes = createWaitingForms<CharacterWishes>()
+export const characterWishes = unsentForms<CharacterWishes>('character', (stored, begun) => {
+  const input = isRecord(stored['input']) ? fieldsLike(stored['input'], begun.input) : begun.input
+  return {
+    ...fieldsLike(stored, begun),
+    step: stored['step'] === 'outfit' ? 'outfit' : 'face',
+    input: { ...input, fields: mergeCharacterFields(begun.input.fields, input.fields), arriving: 0 },
+    orderedFor: trimmedText(stored['orderedFor']),
+  }
+})
 
 export function noWishes(): CharacterWishes {
   return { step: 'face', input: emptyInput(), refinement: '', orderedFor: null }

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { PhotoEditHistoryAnswer, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
-import { keptTable } from '#interface/base/kept-table.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
 import { usePolling } from '#interface/base/use-polling.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { ShaderEffect, ShaderParams } from '#shared/photo-edit/shader-effects.ts'
@@ -15,7 +15,7 @@ const POLL_MS = 1500
 // The open photo outlives a visit to another page.
 const history = shallowRef<PhotoEditHistory | null>(null)
 /** By photo, the version that was chosen last. */
-const viewedIds = keptTable('photoEdit.viewed', trimmedText)
+const viewedIds = unsentTable('photoEdit.viewed', trimmedText)
 const isStarting = ref(false)
 
 interface Opening {

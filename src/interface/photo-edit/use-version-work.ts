@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { keptTable } from '#interface/base/kept-table.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
 import { type ArrivingFiles, createArrivingFiles } from '#interface/media/arriving-files.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import {
@@ -25,20 +25,20 @@ const UNMARKED: Marks = { regions: [], frame: null }
 // What somebody has begun waits, whatever else is looked at or edited meanwhile.
 
 /** By the version they lie on, or by the edit that was made with them and is changed once more. */
-const touchedMarks = keptTable<Marks>('photoEdit.marks', (value) => {
+const touchedMarks = unsentTable<Marks>('photoEdit.marks', (value) => {
   const marks = unfinishedPhotoEditMarks(value)
   return marks && { ...marks, ...orderOf(value) }
 })
 const reusedMarksOf = (editId: string) => `reused/${editId}`
 /** By the version that is edited once more, the edit whose marks are taken up again there. */
-const reusedEdits = keptTable('photoEdit.reused', trimmedText)
+const reusedEdits = unsentTable('photoEdit.reused', trimmedText)
 /** By version. */
-const openRecipes = keptTable<Orderable & { id: PhotoEditRecipe | null }>('photoEdit.recipes', (value) => {
+const openRecipes = unsentTable<Orderable & { id: PhotoEditRecipe | null }>('photoEdit.recipes', (value) => {
   const id = PHOTO_EDIT_RECIPES.find((known) => isRecord(value) && known === value['id'])
   return id ? { id, ...orderOf(value) } : null
 })
 /** By version and recipe. */
-const settings = keptTable('photoEdit.settings', (value, key) => {
+const settings = unsentTable('photoEdit.settings', (value, key) => {
   const recipe = PHOTO_EDIT_RECIPES.find((known) => key.endsWith(`/${known}`))
   return recipe ? recipeParams(recipe, value) : null
 })

@@ -1,6 +1,6 @@
 import type { StyleAnswer } from '#bridge/styles.ts'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
-import { createWaitingForms } from '#interface/base/waiting-forms.ts'
+import { fieldsLike, unsentForms } from '#interface/base/unsent-forms.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { useOneCall } from '#interface/base/use-one-call.ts'
 import { optionalBridge } from '#interface/bridge.ts'
@@ -29,7 +29,10 @@ interface StyleWishes {
 }
 
 /** By the style's id, or `''` for a new one. */
-const waiting = createWaitingForms<StyleWishes>()
+const waiting = unsentForms<StyleWishes>('style', (stored, begun) => ({
+  ...fieldsLike(stored, begun),
+  arriving: 0,
+}))
 
 /** One style on its way: picked, made, shown, and changed again. */
 export function useStyleEditing({ open, styleId, created }: StyleEditingOptions) {

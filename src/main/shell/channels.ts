@@ -10,6 +10,7 @@ import { registerCustomRecipesIpc } from '#main/canvas/custom-recipes-ipc.ts'
 import { registerOrchestrationsIpc } from '#main/canvas/orchestrations-ipc.ts'
 import { registerCharacterIpc } from '#main/characters/characters-ipc.ts'
 import { registerControlIpc } from '#main/control/control-ipc.ts'
+import { registerUnsentIpc } from '#main/core/database/unsent-ipc.ts'
 import { registerAdminModelsIpc } from '#main/core/maker/admin-models-ipc.ts'
 import { registerAdminRecipesIpc } from '#main/core/maker/admin-recipes-ipc.ts'
 import { registerAdminRequestsIpc } from '#main/core/maker/admin-requests-ipc.ts'
@@ -49,6 +50,7 @@ export function registerChannels(handle: Handle): void {
   registerFontsIpc(handle)
   registerDriveHandlers(handle, (kind) => trackTelemetry('integration', { kind }))
   registerAppIpc(handle)
+  registerUnsentIpc(handle)
   registerOpenRouterKeysIpc(handle)
   registerOpenRouterIpc(handle)
   registerMockupIpc(handle)

@@ -3,6 +3,7 @@ import { migrateCustomRecipes } from '#main/canvas/custom-recipes.ts'
 import { migrateOrchestrations } from '#main/canvas/orchestrations.ts'
 import { migrateCharacters } from '#main/characters/character-store.ts'
 import { migrateAppSettings } from '#main/core/database/settings.ts'
+import { migrateUnsent } from '#main/core/database/unsent.ts'
 import { migrateAdminModels } from '#main/core/maker/admin-models.ts'
 import { migrateAdminRecipes } from '#main/core/maker/admin-recipes.ts'
 import { migrateDriveSync } from '#main/drive/drive-tables.ts'
@@ -33,4 +34,5 @@ export function migrateStores(): void {
   migrateBrands()
   migrateSocial()
   migrateDriveSync()
+  migrateUnsent()
 }

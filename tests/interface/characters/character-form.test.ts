@@ -1,14 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ref } from 'vue'
-import {
-  characterWishes,
-  inputOf,
-  noWishes,
-  useCharacterForm,
-} from '#interface/characters/use-character-form.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { until } from '../../support/until.ts'
+
+Object.assign(globalThis, { window: new EventTarget() })
+const { characterWishes, inputOf, noWishes, useCharacterForm } =
+  await import('#interface/characters/use-character-form.ts')
 
 const newForm = () => useCharacterForm(ref([{ name: 'Żaneta Nowak' } as Character]))
 

@@ -1,29 +1,38 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { computed, shallowRef } from 'vue'
+import type { AppBridge } from '#bridge/bridge.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
 import type { PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 
-const storage = new Map<string, string>([
+const kept = new Map<string, unknown>([
   [
-    'vellumtide.photoEdit.marks.v1',
-    JSON.stringify({
-      kept: { regions: [{ x: 0, y: 0, w: 1, h: 1, instruction: 'A pier', group: 1 }], frame: null },
-      broken: { regions: [{ x: 'left' }] },
-    }),
+    'photoEdit.marks/kept',
+    { regions: [{ x: 0, y: 0, w: 1, h: 1, instruction: 'A pier', group: 1 }], frame: null },
   ],
-  [
-    'vellumtide.photoEdit.settings.v1',
-    JSON.stringify({ 'kept/grade': { exposure: 1 }, 'kept/upscale': { scale: '4' } }),
-  ],
+  ['photoEdit.marks/broken', { regions: [{ x: 'left' }] }],
+  ['photoEdit.settings/kept/grade', { exposure: 1 }],
+  ['photoEdit.settings/kept/upscale', { scale: '4' }],
 ])
-const localStorage = {
-  getItem: (key: string) => storage.get(key) ?? null,
-  setItem: (key: string, text: string) => storage.set(key, text),
-}
 const atTheEnd: (() => void)[] = []
-const window = { addEventListener: (_type: string, save: () => void) => atTheEnd.push(save) }
-Object.defineProperties(globalThis, { window: { value: window }, localStorage: { value: localStorage } })
+const appBridge: Pick<AppBridge, 'listUnsent' | 'keepUnsent'> = {
+  listUnsent: async () => {
+    const rows = [...kept].map(([key, value]) => {
+      const [place = '', ...subject] = key.split('/')
+      return { place, subject: subject.join('/'), value: JSON.stringify(value) }
+    })
+    return { ok: true, rows }
+  },
+  keepUnsent: async (changes) => {
+    for (const { place, subject, value } of changes)
+      kept.set(`${place}/${subject}`, JSON.parse(value ?? 'null'))
+    return { ok: true }
+  },
+}
+const window = { appBridge, addEventListener: (_type: string, save: () => void) => atTheEnd.push(save) }
+Object.defineProperties(globalThis, { window: { value: window }, localStorage: { value: {} } })
+const { readUnsent } = await import('#interface/base/unsent.ts')
+await readUnsent()
 const { recipeSettings, useVersionWork } = await import('#interface/photo-edit/use-version-work.ts')
 
 const region = (instruction: string): PhotoEditRegion => ({
@@ -164,16 +173,5 @@ test('what was begun before the studio ended is there again', () => {
   assert.deepEqual(words(), [])
   work.regions.value = [region('A gull')]
   for (const save of atTheEnd) save()
-  assert.match(storage.get('vellumtide.photoEdit.marks.v1') ?? '', /A pier.*A gull/)
-})
-
-test('of all that was begun, what somebody worked on last is kept', () => {
-  const names = ['first', ...Array.from({ length: 50 }, (_, index) => `other${index}`)]
-  const { work, view } = photo(...names.map((name) => version(name)))
-  for (const name of [...names, 'first']) {
-    view(name)
-    work.regions.value = [region(`On ${name}`)]
-  }
-  for (const save of atTheEnd) save()
-  assert.match(storage.get('vellumtide.photoEdit.marks.v1') ?? '', /On other49.*On first/)
+  assert.match(JSON.stringify(kept.get('photoEdit.marks/broken')), /A gull/)
 })

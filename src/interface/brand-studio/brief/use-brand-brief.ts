@@ -21,7 +21,7 @@ import {
   newsFor,
 } from './brand-form.ts'
 import { useChosenLogo } from './use-chosen-logo.ts'
-import { forgetUnfinishedBrief, keepUnfinishedBrief, readUnfinishedBrief } from './unfinished-brief.ts'
+import { newBrandForm } from './new-brand-form.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 /** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
@@ -35,10 +35,10 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   const chosenLogo = useChosenLogo()
   const pendingLogo = chosenLogo.file
 
-  const resumed = isNew ? readUnfinishedBrief() : null
-  const form = reactive(resumed ?? emptyBrandForm())
+  const isResumed = isNew && newBrandForm.isBegun()
+  const form = isNew ? newBrandForm.open() : reactive(emptyBrandForm())
   const scoring = computed(() => scoreArchetypes(form.sliders))
-  const isArchetypePicked = ref(resumed !== null && resumed.archetype !== scoring.value.primary)
+  const isArchetypePicked = ref(isResumed && form.archetype !== scoring.value.primary)
   watch(
     () => scoring.value.primary,
     (primary) => {
@@ -181,9 +181,6 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   }
   useEventListener(window, ['beforeunload', 'pagehide'], saveAtTheEnd)
 
-  let isCreated = false
-  if (isNew) watch(form, () => isCreated || keepUnfinishedBrief(form))
-
   let creation: Promise<boolean> | undefined
 
   /** The page opens anew with the brand that this creates. */
@@ -202,8 +199,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
       }),
     )
     if (!answer) return false
-    isCreated = true
-    forgetUnfinishedBrief()
+    newBrandForm.drop()
     await router.replace({ path: `/brands/${answer.brand.id}`, query: { step: step.value } })
     return true
   }
@@ -247,7 +243,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return logoSaves
   }
 
-  const step = ref(resumed ? 1 : 0)
+  const step = ref(isResumed ? 1 : 0)
   /** How often the way on was refused for what is missing. */
   const refusals = ref(0)
 

@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import { createBrand, deleteBrand } from '#main/brands/brand-store.ts'
+import { runMigrations } from '#main/core/database/database-launch.ts'
+import { keepUnsent, listUnsent } from '#main/core/database/unsent.ts'
+import { deletePhotoEditHistory, openPhotoEditHistory } from '#main/photo-edit/photo-edit-store.ts'
+import { migrateStores } from '#main/shell/migrations.ts'
+import { insertSocialCreation } from '#main/social/social-creations.ts'
+import { socialPost } from '../../../support/social.ts'
+import { openTestStudio } from '../../../support/studio.ts'
+
+const studio = openTestStudio()
+after(studio.close)
+runMigrations(migrateStores)
+
+const subjects = () => listUnsent().map(({ subject }) => subject)
+const keep = (...names: string[]) =>
+  keepUnsent(names.map((subject) => ({ place: 'words', subject, value: '"typed"' })))
+
+test('what was begun is kept as it was last, until it is sent', async () => {
+  await keep('', 'other')
+  await keepUnsent([
+    { place: 'words', subject: '', value: '"typed on"' },
+    { place: 'words', subject: 'other', value: null },
+  ])
+  assert.deepEqual(listUnsent(), [{ place: 'words', subject: '', value: '"typed on"' }])
+  await assert.rejects(keepUnsent([{ place: 'words', subject: 'other', value: 3 }]))
+})
+
+test('what was begun for a record goes with it, however that is deleted', async () => {
+  const brand = createBrand({ name: 'Fern' })
+  const other = createBrand({ name: 'Moss' })
+  const post = socialPost({ brandId: brand.id })
+  insertSocialCreation(post)
+  const photo = openPhotoEditHistory('photo.png')
+  const version = photo.versions[0]?.id ?? ''
+  await keep(
+    brand.id,
+    `${brand.id}:cover`,
+    `new/${brand.id}`,
+    post.id,
+    photo.id,
+    `${version}/grade`,
+    other.id,
+  )
+  deleteBrand(brand.id)
+  assert.deepEqual(subjects(), ['', photo.id, `${version}/grade`, other.id])
+  await deletePhotoEditHistory(photo.id)
+  assert.deepEqual(subjects(), ['', other.id])
+})
