@@ -15,7 +15,7 @@ const IMAGES = 'POST /api/v1/images'
 const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const { openRouter } = services
-const [photo] = await fillSampleLibrary(1)
+const [photo, other] = await fillSampleLibrary(2)
 addReadyBrand('Fernwood')
 const recipeNode = (id: string, x: number, recipeId: string | null) => {
   return { id, type: 'function', position: { x, y: 0 }, data: { recipeId, error: null } }
@@ -31,7 +31,12 @@ const own = createOrchestration({
 })
 const mockups = createOrchestration({
   title: 'Mockups',
-  nodes: [image, recipeNode('mockup', 420, 'mockup-maker'), recipeNode('brand', 840, 'bundled-brand')],
+  // Only the first is photographed.
+  nodes: [
+    { ...image, data: { fileNames: [photo, other] } },
+    recipeNode('mockup', 420, 'mockup-maker'),
+    recipeNode('brand', 840, 'bundled-brand'),
+  ],
   edges: [line('mockup')],
 })
 // Without a palette, as long as it is built.

@@ -15,6 +15,7 @@ const { findRecipe, forgetRecipe, heardRecipe, readRecipesAnew } =
 const { computeOnwardMetrics, computeChainMetrics, computeChainMultiplier } =
   await import('#interface/canvas/runner/chain-plan.ts')
 const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
+const { recipeImages } = await import('#interface/canvas/runner/recipe-plan.ts')
 const { runChain } = await import('#interface/canvas/runner/chain-run.ts')
 const { launchOnward, launchNode } = await import('#interface/canvas/runner/launch.ts')
 
@@ -197,6 +198,56 @@ test('a failed result is made again of its own picture, and its chain goes on at
     const cents = jobs.reduce((sum, job) => sum + priceOf(job), 5 * new Set(references).size)
     assert.deepEqual(price, { runs: jobs.length + (made.includes('own.png') ? 1 : 0), cents })
     assert.deepEqual([failed.data.status, canvas.isWorking], ['completed', false])
+  }
+})
+
+test('each kind of recipe buys what is said before, alone, in a chain, and again after a failure', async () => {
+  const modes = { ink: 'per-image', collage: 'combined', logo: 'no-input' } as const
+  const alone = [SETTINGS, 'own.image-out > it.image-in']
+  const chained = [...alone, ...chainOf('prompt', 'it')]
+  const cases: [recipeId: string, lines: string[], made: string[], again: string][] = [
+    ['ink', alone, ['a.png', 'b.png'], 'a.png'],
+    ['ink', chained, ['a.png', 'b.png', 'job-1.png'], 'a.png'],
+    ['collage', alone, ['a.png,b.png'], 'a.png,b.png'],
+    ['collage', chained, ['a.png,b.png,job-1.png'], 'a.png,b.png,job-1.png'],
+    ['logo', alone, ['a.png,b.png'], 'a.png,b.png'],
+    ['logo', chained, ['a.png,b.png,job-1.png'], 'a.png,b.png,job-1.png'],
+    ['bundled-upscale', alone, ['a.png', 'b.png'], 'a.png'],
+    ['bundled-upscale', chained, ['a.png', 'b.png', 'job-1.png'], 'a.png'],
+  ]
+  for (const [recipeId, lines, made, again] of cases) {
+    resetStudio()
+    studio.recipes = Object.entries(modes).map(([id, inputMode]) => publishedRecipe(id, { inputMode }))
+    await readRecipesAnew()
+    const canvas = canvasOf(
+      {
+        ...prompt(1),
+        own: ['image', { fileNames: ['a.png', 'b.png'] }],
+        it: ['function', { recipeId, userPrompt: 'Rye' }],
+      },
+      lines,
+    )
+    const head = lines === alone ? 'it' : 'prompt'
+    const bought = (jobs: Job[]) => ({
+      runs: jobs.length,
+      cents: jobs.reduce((sum, job) => sum + priceOf(job), 0),
+    })
+    let left = 1
+    studio.refuse = ({ fileNames }) => (String(fileNames) === again && left-- > 0 ? 'It went wrong.' : null)
+    const said = computeChainMetrics(canvas, head)
+    await runChain(canvas, head)
+    const first = studio.jobs.splice(0)
+    assert.deepEqual(first.flatMap(({ fileNames }) => String(fileNames) || []).toSorted(), made)
+    assert.deepEqual(bought(first), said)
+    const failed = canvas.nodes.find((node) => node.type === 'output' && node.data.status === 'failed')
+    assert(failed?.type === 'output')
+    const saidAgain = computeOnwardMetrics(canvas, failed)
+    await launchOnward(canvas, failed)
+    assert.deepEqual(
+      studio.jobs.map(({ fileNames }) => String(fileNames)),
+      [again],
+    )
+    assert.deepEqual(bought(studio.jobs), saidAgain)
   }
 })
 
@@ -533,8 +584,8 @@ test('scenes for a drawing stay when a run makes a picture of it', async () => {
   studio.documents.set(4, storedCanvas(parts, lines, 4))
   const open = await openCanvas(4)
   assert(open.ok)
-  const request = { refs: ['mark.svg'], options: [scene], plannedCount: 1, activeRunCost: 10 }
-  await runChain(open.canvas, 'mockups', { request })
+  const images = recipeImages(findRecipe('mockups')!, ['mark.svg'], MODELS[1]!, [scene])
+  await runChain(open.canvas, 'mockups', { images })
   assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
   const stateOf = (id: string) => mockupStateOf(open.canvas.node(id) as NodeOf<'function'>)
   await until(() => stateOf('mockups')?.sourceFileName === 'mark.jpg')

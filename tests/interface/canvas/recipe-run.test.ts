@@ -8,6 +8,8 @@ import { storedCanvas } from '../../support/stored-canvas.ts'
 
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
 const { adminRecipeCard } = await import('#interface/canvas/recipes/canvas-recipes.ts')
+const { chosenScenes, freshMockupState } = await import('#interface/canvas/recipes/mockup-state.ts')
+const { recipeImages } = await import('#interface/canvas/runner/recipe-plan.ts')
 const { runFunctionRecipe } = await import('#interface/canvas/runner/recipe-run.ts')
 
 beforeEach(() => {
@@ -17,13 +19,14 @@ beforeEach(() => {
 
 const canvasOf = () => createLivingCanvas(storedCanvas({ ink: ['function', { recipeId: 'ink' }] }), MODELS)
 const REFS = ['square.png', 'post.png', 'wide.png', 'unreadable.png']
+const [CHEAP = null, FINE = null] = MODELS
 
 test('each way of a recipe with its images gives the jobs, shapes and texts that it stands for', async () => {
-  type Order = Partial<Parameters<typeof runFunctionRecipe>[2]>
+  type Order = { refs?: string[]; scenes?: string[]; recipePromptExtra?: string; userPrompt?: string }
   type Expected = [refs: string[], aspectRatio: string, modelId: string, prompt: string][]
   const options = [
-    { id: 'a', prompt: 'On a wall.', aspectRatio: '9:16', modelId: 'cheap' },
-    { id: 'b', prompt: 'In a hand.' },
+    { id: 'a', slot: '', title: '', prompt: 'On a wall.', aspectRatio: '9:16' },
+    { id: 'b', slot: '', title: '', prompt: 'In a hand.', aspectRatio: '' },
   ]
   const wishes = { recipePromptExtra: ' Thick. ', userPrompt: 'Blue.\n' }
   const cases: [recipe: Partial<AdminRecipe>, order: Order, expected: Expected][] = [
@@ -40,10 +43,10 @@ test('each way of a recipe with its images gives the jobs, shapes and texts that
     [{ inputMode: 'combined' }, { refs: REFS.slice(1) }, [[REFS.slice(1), '4:5', 'fine', 'Make it ink.']]],
     [
       { inputMode: 'one-to-many' },
-      { refs: REFS.slice(1), options, ...wishes },
+      { refs: ['post.png'], scenes: ['b', 'a'], ...wishes },
       [
-        [['post.png'], '9:16', 'cheap', 'Make it ink.\n\nOn a wall.'],
-        [['post.png'], '4:5', 'fine', 'Make it ink.\n\nIn a hand.'],
+        [['post.png'], '4:5', 'cheap', 'Make it ink.\n\nIn a hand.'],
+        [['post.png'], '9:16', 'fine', 'Make it ink.\n\nOn a wall.'],
       ],
     ],
     [
@@ -52,13 +55,16 @@ test('each way of a recipe with its images gives the jobs, shapes and texts that
       [[[], '1:1', 'fine', 'A fox']],
     ],
     [{ inputMode: 'combined' }, { refs: [] }, []],
-    [{ inputMode: 'one-to-many' }, { options: [] }, []],
+    [{ inputMode: 'one-to-many' }, {}, []],
   ]
-  for (const [more, order, expected] of cases) {
+  for (const [more, { refs = REFS, scenes: selectedIds = [], ...texts }, expected] of cases) {
     studio.jobs = []
     const canvas = canvasOf()
     const recipe = adminRecipeCard(publishedRecipe('ink', more))
-    const results = await runFunctionRecipe(canvas, 'ink', { refs: REFS, modelId: 'fine', recipe, ...order })
+    const [first, ...others] = chosenScenes({ ...freshMockupState(), options, selectedIds }, recipe)
+    const scenes = first ? [{ ...first, model: CHEAP }, ...others] : []
+    const images = recipeImages(recipe, refs, FINE, scenes)
+    const results = await runFunctionRecipe(canvas, 'ink', { recipe, images, ...texts })
     assert.deepEqual(
       studio.jobs.map(({ fileNames, modelId, request }) => [
         fileNames,
@@ -75,12 +81,14 @@ test('each way of a recipe with its images gives the jobs, shapes and texts that
 
 test('results have room for the shape that their model makes of the wanted one', async () => {
   const supportedParameters = { aspect_ratio: { values: ['1:1', '2:3'] } }
-  const canvas = createLivingCanvas(storedCanvas({ ink: ['function', { recipeId: 'ink' }] }), [
-    { ...model('tall', 4), supportedParameters },
-  ])
+  const tall = { ...model('tall', 4), supportedParameters }
+  const canvas = createLivingCanvas(storedCanvas({ ink: ['function', { recipeId: 'ink' }] }), [tall])
   const recipe = adminRecipeCard(publishedRecipe('ink', { inputMode: 'one-to-many' }))
-  const options = ['a', 'b', 'c'].map((id) => ({ id, prompt: id, aspectRatio: '4:5' }))
-  await runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'tall', refs: ['post.png'], options })
+  const scenes = ['a', 'b', 'c'].map((prompt) => ({ prompt, aspectRatio: '4:5' }))
+  await runFunctionRecipe(canvas, 'ink', {
+    recipe,
+    images: recipeImages(recipe, ['post.png'], tall, scenes),
+  })
   const rows = canvas.nodes.flatMap(({ type, position }) => (type === 'output' ? position.y : []))
   const picture = (DRAWN_SIZES.output.width * 3) / 2
   assert.ok(Math.max(...rows) - Math.min(...rows) > picture, String(rows))
@@ -88,7 +96,7 @@ test('results have room for the shape that their model makes of the wanted one',
 
 test('a drawing that no line brings is read as a picture too', async () => {
   const recipe = adminRecipeCard(publishedRecipe('ink'))
-  await runFunctionRecipe(canvasOf(), 'ink', { recipe, modelId: 'fine', refs: ['mark.svg'] })
+  await runFunctionRecipe(canvasOf(), 'ink', { recipe, images: recipeImages(recipe, ['mark.svg'], FINE) })
   assert.deepEqual(studio.jobs[0]?.fileNames, ['mark.jpg'])
 })
 
@@ -97,7 +105,7 @@ test('what was refused or went wrong says so in its place, and the others go on'
   studio.fails = ({ fileNames }) => fileNames[0] === 'wide.png'
   const canvas = canvasOf()
   const recipe = adminRecipeCard(publishedRecipe('ink'))
-  await runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'fine', refs: REFS.slice(0, 3) })
+  await runFunctionRecipe(canvas, 'ink', { recipe, images: recipeImages(recipe, REFS.slice(0, 3), FINE) })
   const outputs = canvas.nodes.flatMap((node) => (node.type === 'output' ? node.data : []))
   assert.deepEqual(
     new Set(outputs.map(({ status, error }) => [status, error])),
@@ -112,7 +120,7 @@ test('what was refused or went wrong says so in its place, and the others go on'
 test('nobody pays for a node that was deleted while its images were looked at', async () => {
   const canvas = canvasOf()
   const recipe = adminRecipeCard(publishedRecipe('ink'))
-  const run = runFunctionRecipe(canvas, 'ink', { recipe, modelId: 'fine', refs: REFS })
+  const run = runFunctionRecipe(canvas, 'ink', { recipe, images: recipeImages(recipe, REFS, FINE) })
   canvas.removeNodes(['ink'])
   assert.deepEqual([await run, studio.jobs], [[], []])
 })

@@ -100,11 +100,6 @@ export function isLocalRecipe(recipeId: string | null | undefined): boolean {
   return LOCAL_IDS.has(recipeId ?? '')
 }
 
-/** Each of its images is made of one picture, whatever else is wired in. */
-export function isForOnePicture({ inputMode }: CanvasRecipe): boolean {
-  return inputMode === 'per-image' || inputMode === 'one-to-many'
-}
-
 export function builtInRecipes(): CanvasRecipe[] {
   return [
     ...CONTEXT.map((recipe) => builtInCard(recipe, 'no-input')),

@@ -1,14 +1,13 @@
 import { computed, type PropType, reactive } from 'vue'
 import type { FunctionNodeData } from '#shared/canvas/canvas-nodes.ts'
-import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { useNodeEnrich } from '#interface/prompt/use-enrich-prompt.ts'
 import { translate } from '../../messages.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { exceedsBalance } from '../runner/run-plan.ts'
 import { type Obstacle, recipeRunGate } from '../nodes/run-gate.ts'
-import type { Launch } from '../runner/chain-plan.ts'
-import type { RecipeRunRequest } from '../runner/recipe-request.ts'
+import { type Launch, launchOf, withSteps } from '../runner/chain-plan.ts'
+import { COMING, type RecipeImage, recipeImages } from '../runner/recipe-plan.ts'
 import type { CanvasRecipe } from './canvas-recipes.ts'
 
 /** What every card gets. Whatever has to last it writes into the document: `useCanvas()`, `nodeId`. */
@@ -55,7 +54,7 @@ export interface RecipeCard {
 export interface RecipeCardEvents {
   delete: []
   'update-data': [changes: Partial<FunctionNodeData>]
-  run: [request?: RecipeRunRequest]
+  run: [images?: readonly RecipeImage[]]
   cancel: []
   /** An input image is wanted, with these files or still empty. */
   'add-image': [files?: { fileNames: readonly string[]; sourceType: 'upload' | 'gallery' }]
@@ -65,66 +64,72 @@ export interface RecipeCardEvents {
 export interface RecipeRun {
   readonly canRun: boolean
   readonly runDisabledReason: string
+  /** How many images it makes. */
+  readonly count: number
   /** In cents, with all the steps behind it. */
   readonly launchCost: number
   readonly onRunClick: () => void
 }
 
-/** What a run of so many images costs, in cents: by itself, and with all the steps behind it. */
-export function recipeRunCost(
-  card: Pick<RecipeCard, 'runModel' | 'runModelIssue' | 'creditBalance' | 'stepsBehind'>,
-  count: () => number,
-) {
-  const activeRunCost = computed(() =>
-    card.runModelIssue ? 0 : count() * (picturePriceCents(card.runModel) ?? 0),
-  )
-  const launchCost = computed(() => activeRunCost.value + count() * card.stepsBehind.cents)
-  const insufficientBalance = computed(() => exceedsBalance(launchCost.value, card.creditBalance))
-  return { activeRunCost, launchCost, insufficientBalance }
-}
-
-/** Price and gate of a card whose run makes paid images. The card's own obstacles come in the middle. */
-export function recipeRunState(
-  card: RecipeCard,
-  plannedCount: () => number,
-  ownObstacles: () => readonly Obstacle[],
+/** Number, price and gate of a run that makes these images. */
+export function recipeRun(
+  card: Pick<RecipeCard, 'isCooldown' | 'cooldownReason' | 'creditBalance' | 'stepsBehind'>,
+  images: () => readonly RecipeImage[],
+  obstacles: () => readonly Obstacle[],
   run: () => void,
 ): RecipeRun {
-  // A card with nothing planned yet shows what one image costs.
-  const { launchCost, insufficientBalance } = recipeRunCost(card, () => Math.max(1, plannedCount()))
+  const own = computed(() => launchOf(images()))
+  const launchCost = computed(() => withSteps(own.value, card.stepsBehind).cents)
   const gate = recipeRunGate(
     () => [
       [card.isCooldown, card.cooldownReason],
+      ...obstacles(),
+      [exceedsBalance(launchCost.value, card.creditBalance), translate('common.insufficientBalance')],
+    ],
+    run,
+  )
+  return reactive({ ...gate, launchCost, count: computed(() => own.value.runs) })
+}
+
+/** The same for a card whose run makes paid images. The card's own obstacles come in the middle. */
+export function recipeRunState(
+  card: RecipeCard,
+  ownObstacles: () => readonly Obstacle[],
+  run: () => void,
+): RecipeRun {
+  const model = () => (card.runModelIssue === null ? card.runModel : null)
+  // A card without pictures shows what one image costs.
+  const pictures = () => (card.imageRefs.length > 0 ? card.imageRefs : [COMING])
+  return recipeRun(
+    card,
+    () => recipeImages(card.recipe, pictures(), model()),
+    () => [
       [card.nodeData.isEnriching === true, translate('promptNode.finishEnriching')],
       [card.runLocked, card.runLockedReason],
       ...ownObstacles(),
       [card.runModelIssue !== null, card.runModelIssue ?? ''],
-      [insufficientBalance.value, translate('common.insufficientBalance')],
     ],
     run,
   )
-  return reactive({ ...gate, launchCost })
 }
 
 /** The same for a card whose recipe runs on this computer: only the steps behind it can cost something. */
 export function localRunState(
   card: RecipeCard,
-  images: () => readonly string[],
+  pictures: () => readonly string[],
   ownObstacles: () => readonly Obstacle[],
   run: () => void,
 ): RecipeRun {
-  const { launchCost, insufficientBalance } = recipeRunCost(card, () => images().length)
-  const gate = recipeRunGate(
+  return recipeRun(
+    card,
+    () => recipeImages(card.recipe, pictures(), null),
     () => [
-      [card.isCooldown, card.cooldownReason],
       [card.runLocked, card.runLockedReason],
-      [images().length === 0, translate('functionNode.connectImageFirst')],
+      [pictures().length === 0, translate('functionNode.connectImageFirst')],
       ...ownObstacles(),
-      [insufficientBalance.value, translate('common.insufficientBalance')],
     ],
     run,
   )
-  return reactive({ ...gate, launchCost })
 }
 
 /** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */

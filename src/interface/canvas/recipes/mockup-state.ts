@@ -9,7 +9,7 @@ import { bridge } from '../../bridge.ts'
 import { currentLanguage } from '../../messages.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { pictureOfDrawing } from '../runner/flatten-vectors.ts'
-import type { RecipeOption } from '../runner/recipe-request.ts'
+import { recipePrompt, type RecipeScene } from '../runner/recipe-plan.ts'
 import { type CanvasRecipe, localizedRecipeText } from './canvas-recipes.ts'
 
 /** For how many pictures a node keeps scenes while others are tried. */
@@ -224,15 +224,14 @@ async function mockupAnalysis(
 }
 
 /** The ticked scenes in the order of their ticks, then the user's own. */
-export function mockupRunOptions(
+export function chosenScenes(
   { options, selectedIds, customSelected, customText, generalPrompt, fidelity }: MockupRecipeState,
-  modelId: string | undefined,
-): RecipeOption[] {
+  recipe: CanvasRecipe,
+): RecipeScene[] {
   const ticked = selectedIds.flatMap((id) => options.find((option) => option.id === id) ?? [])
   const own = customSelected ? customText.trim() : ''
-  const ownPrompt = [generalPrompt, `${OWN_SCENE}${own}`, fidelity].filter((part) => part.trim() !== '')
   return [
-    ...ticked.map(({ id, prompt, aspectRatio }) => ({ id, prompt, aspectRatio, modelId })),
-    ...(own ? [{ id: 'custom', prompt: ownPrompt.join('\n\n'), modelId }] : []),
+    ...ticked.map(({ prompt, aspectRatio }) => ({ prompt: recipePrompt(recipe, prompt), aspectRatio })),
+    ...(own ? [{ prompt: recipePrompt(recipe, generalPrompt, `${OWN_SCENE}${own}`, fidelity) }] : []),
   ]
 }

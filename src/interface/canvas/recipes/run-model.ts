@@ -43,16 +43,7 @@ export function textModelFor(recipe: CanvasRecipe, models: readonly AdminModel[]
   return usableModel(textModelId(recipe), models)
 }
 
-/** Each scene may have a model of its own. It is made again on the recipe's where that one can't run any more. */
-export function sceneModelFor(
-  { inputMode }: CanvasRecipe,
-  modelId: string,
-  models: readonly AdminModel[],
-): AdminModel | null {
-  return inputMode === 'one-to-many' ? usableModel(modelId, models) : null
-}
-
-function usableModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
+export function usableModel(id: string | null, models: readonly AdminModel[]): AdminModel | null {
   const model = knownModel(id, models)
   return model?.isEnabled && model.estimatedPriceCents !== null ? model : null
 }

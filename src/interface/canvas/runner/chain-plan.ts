@@ -2,9 +2,7 @@ import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
 import { isKeptElsewhere } from '#shared/generation/generation-records.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
-import { type CanvasRecipe, isForOnePicture } from '../recipes/canvas-recipes.ts'
-import { findRecipe } from '../recipes/recipe-lists.ts'
-import { runModelFor, sceneModelFor } from '../recipes/run-model.ts'
+import { COMING, planRecipe, type RecipeImage } from './recipe-plan.ts'
 import { computePnCostCents, computePnRuns, planAgain, type PlannedCanvas } from './run-plan.ts'
 
 /** How many images a launch makes, and what they cost in cents. */
@@ -19,7 +17,7 @@ export const NOTHING: Launch = { runs: 0, cents: 0 }
 export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Launch): Launch {
   const node = canvas.node(id)
   if (!node) return NOTHING
-  return withSteps(own ?? stepRuns(canvas, node, true), stepsBehind(canvas, id))
+  return withSteps(own ?? stepRuns(canvas, node), stepsBehind(canvas, id))
 }
 
 /**
@@ -35,40 +33,24 @@ export function computeOnwardMetrics(canvas: PlannedCanvas, output: NodeOf<'outp
   }
   if (status !== 'failed' || !origin || !node || isKeptElsewhere(error)) return null
   if (origin.chained && !chainSource(canvas, node.id)) return null
-  const cents = priceAgain(canvas, node, output)
-  return cents === null ? null : computeChainMetrics(canvas, node.id, { runs: 1, cents })
+  const again = launchAgain(canvas, node, output)
+  return again.runs > 0 ? computeChainMetrics(canvas, node.id, again) : null
 }
 
 /** An effect at the end of a chain only shows its picture. */
 function makesResults(canvas: PlannedCanvas, id: string): boolean {
   const [, ...behind] = chainSteps(canvas, id).flatMap((step) => canvas.node(step) ?? [])
-  return behind.some((node) => !isShaderRecipeNode(node) && stepRuns(canvas, node, false).runs > 0)
+  return behind.some((node) => !isShaderRecipeNode(node) && stepRuns(canvas, node).runs > 0)
 }
 
-function priceAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'output'>): number | null {
+function launchAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'output'>): Launch {
   if (node.type === 'prompt') {
-    const runs = planAgain(canvas, output)
-    return runs.length > 0 && node.data.prompt.trim() ? computePnCostCents(canvas, node.id, runs) : null
+    const runs = node.data.prompt.trim() ? planAgain(canvas, output) : []
+    return { runs: runs.length, cents: computePnCostCents(canvas, node.id, runs) }
   }
-  const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
-  if (node.type !== 'function' || !recipe) return null
-  const { model, issue } = runModelFor(recipe, node, canvas.models)
-  if (issue !== null || lacksPictures(canvas, node, recipe, output)) return null
-  if (lacksDescription(recipe, node.data.userPrompt)) return null
-  return picturePriceCents(sceneModelFor(recipe, output.data.model, canvas.models) ?? model) ?? 0
-}
-
-/** What the result was made of was taken away since, or the recipe has come to make an image of each picture. */
-function lacksPictures(
-  canvas: PlannedCanvas,
-  node: NodeOf<'function'>,
-  recipe: CanvasRecipe,
-  { data: { origin } }: NodeOf<'output'>,
-): boolean {
-  const wired = recipeInputFiles(canvas, node.id, node.data.chainedRef)
-  const { chained, picture } = origin ?? {}
-  if (isForOnePicture(recipe)) return picture ? !wired.includes(picture) : !chained
-  return recipe.inputMode !== 'no-input' && !chained && wired.length === 0
+  if (node.type !== 'function') return NOTHING
+  const chained = output.data.origin?.chained ? COMING : null
+  return launchOf(planRecipe(canvas, node, { chained, again: output }))
 }
 
 /** What each finished image of a node sets off in the steps behind it. */
@@ -80,7 +62,7 @@ export function stepsBehind(
   const onward = new Set([...path, id])
   const launches = chainTargets(canvas, id)
     .filter((target) => !onward.has(target.id))
-    .map((target) => withSteps(stepRuns(canvas, target, false), stepsBehind(canvas, target.id, onward)))
+    .map((target) => withSteps(stepRuns(canvas, target), stepsBehind(canvas, target.id, onward)))
   return {
     runs: launches.reduce((sum, { runs }) => sum + runs, 0),
     cents: launches.reduce((sum, { cents }) => sum + cents, 0),
@@ -117,7 +99,7 @@ export function computeChainMultiplier(canvas: PlannedCanvas, id: string): numbe
     const handsOn = source && chainTargets(canvas, source.id).some((target) => target.id === step)
     if (!handsOn || seen.has(source.id)) return multiplier
     seen.add(source.id)
-    multiplier *= stepRuns(canvas, source, chainSource(canvas, source.id) === null).runs
+    multiplier *= stepRuns(canvas, source).runs
     step = source.id
   }
 }
@@ -136,44 +118,25 @@ export function chainSource(canvas: PlannedCanvas, id: string): CanvasNode | nul
   return (edge && canvas.node(edge.source)) ?? null
 }
 
-function withSteps(own: Launch, behind: Launch): Launch {
+export function withSteps(own: Launch, behind: Launch): Launch {
   return { runs: own.runs * (1 + behind.runs), cents: own.cents + own.runs * behind.cents }
 }
 
-/** What a step makes each time it runs: a chained one with one image more than are wired in. */
-function stepRuns(canvas: PlannedCanvas, node: CanvasNode, isHead: boolean): Launch {
+/** What a step makes each time it runs: a chained one with one picture more than are wired in. */
+function stepRuns(canvas: PlannedCanvas, node: CanvasNode): Launch {
+  const isHead = chainSource(canvas, node.id) === null
   if (node.type === 'prompt') {
     // The head keeps its price while it is written anew.
     if (!isHead && !node.data.prompt.trim()) return NOTHING
     return { runs: computePnRuns(canvas, node.id), cents: computePnCostCents(canvas, node.id) }
   }
-  const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
-  // A chain ends at a recipe that was withdrawn.
-  if (node.type !== 'function' || !recipe) return NOTHING
-  const { model, issue } = runModelFor(recipe, node, canvas.models)
-  if (issue !== null || lacksDescription(recipe, node.data.userPrompt)) return NOTHING
-  const runs = recipeRuns(canvas, node, isHead)
-  return { runs, cents: runs * (picturePriceCents(model) ?? 0) }
+  if (node.type !== 'function') return NOTHING
+  // A head without pictures counts as if it had one.
+  const isComing = !isHead || recipeInputFiles(canvas, node.id).length === 0
+  return launchOf(planRecipe(canvas, node, { chained: isComing ? COMING : null }))
 }
 
-/** A logo is drawn from words alone. */
-export function lacksDescription({ inputMode }: CanvasRecipe, text = ''): boolean {
-  return inputMode === 'no-input' && !text.trim()
-}
-
-function recipeRuns(canvas: PlannedCanvas, node: NodeOf<'function'>, isHead: boolean): number {
-  if (isShaderRecipeNode(node)) return 1
-  switch (node.data.inputMode) {
-    case 'combined':
-    case 'no-input':
-      return 1
-    case 'one-to-many':
-      // It suggests scenes, and waits until the user has chosen.
-      return 0
-    case 'per-image':
-    case undefined: {
-      const own = recipeInputFiles(canvas, node.id).length
-      return isHead ? Math.max(1, own) : own + 1
-    }
-  }
+export function launchOf(images: readonly RecipeImage[]): Launch {
+  const cents = images.reduce((sum, { model }) => sum + (picturePriceCents(model) ?? 0), 0)
+  return { runs: images.length, cents }
 }

@@ -2,21 +2,21 @@ import { until } from '@vueuse/core'
 import { shallowReactive } from 'vue'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import { isShaderRecipeNode, recipeInputFiles } from '#shared/canvas/function-nodes.ts'
+import { isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
 import { UPSCALE_RECIPE_ID } from '#shared/media/upscale-recipe.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { type CanvasRecipe, isForOnePicture, isLocalRecipe } from '../recipes/canvas-recipes.ts'
+import { isLocalRecipe } from '../recipes/canvas-recipes.ts'
 import { readAutoCrop, readUpscaleScale } from '../recipes/local-recipe-data.ts'
 import { logoInstructions, readLogoType } from '../recipes/logo-instructions.ts'
-import type { RecipeRunRequest } from './recipe-request.ts'
 import { analyzeMockupSource } from '../recipes/mockup-state.ts'
 import { findRecipe, recipesAtHand } from '../recipes/recipe-lists.ts'
-import { gatherRunModels, runModelFor, sceneModelFor } from '../recipes/run-model.ts'
+import { gatherRunModels } from '../recipes/run-model.ts'
 import { canBePlanned } from './awaited-pictures.ts'
-import { chainSource, chainTargets, lacksDescription } from './chain-plan.ts'
+import { chainSource, chainTargets } from './chain-plan.ts'
 import { type LocalOrder, runCutoutRecipe, runUpscaleRecipe } from './local-run.ts'
 import { runPrompt, type WrittenPrompt } from './prompt-run.ts'
+import { planRecipe, type RecipeImage, recipePictures } from './recipe-plan.ts'
 import { runFunctionRecipe } from './recipe-run.ts'
 import { NO_INPUT, type RunResult, type StepInput } from './run-outputs.ts'
 import { dropStepFiles, renderShaderStep } from './shader-step.ts'
@@ -70,7 +70,7 @@ async function throughEffects(
 interface AskedRun {
   /** As it stood in the node then. */
   written?: WrittenPrompt
-  request?: RecipeRunRequest | undefined
+  images?: readonly RecipeImage[] | undefined
 }
 
 interface Way {
@@ -140,50 +140,35 @@ async function runNextSteps(
 }
 
 async function resultsOf(canvas: LivingCanvas, node: CanvasNode, arrival: Arrival): Promise<RunResult[]> {
-  const { request, written = writtenIn(node) } = arrival.asked ?? {}
+  const { images: asked, written = writtenIn(node) } = arrival.asked ?? {}
   const { chained, result, again } = arrival
   const input = { chained, result, again }
   if (node.type === 'prompt') return runPrompt(canvas, node.id, input, written)
   const recipe = node.type === 'function' ? findRecipe(node.data.recipeId) : undefined
   if (node.type !== 'function' || !recipe) return []
-  const refs = request?.refs ?? picturesFor(canvas, node, recipe, input)
-  if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, { recipe, refs, input })
-  if (recipe.analyzer === 'mockup-maker' && !request && !again) {
+  if (recipe.analyzer === 'mockup-maker' && !asked && !again) {
     // Its own picture comes first. What to make of it, the user decides. It has room for the scenes of one picture.
-    if (refs[0] && !arrival.suggested.has(node.id)) {
+    const [first] = recipePictures(canvas, node, chained)
+    if (first && !arrival.suggested.has(node.id)) {
       arrival.suggested.add(node.id)
-      await analyzeMockupSource(canvas, node.id, recipe, refs[0])
+      await analyzeMockupSource(canvas, node.id, recipe, first)
     }
     return []
   }
   await gatherRunModels(recipe, canvas.models)
-  const { id: modelId, issue } = runModelFor(recipe, node, canvas.models)
-  // Its card says what is missing, and nobody was told a price for it.
-  if (!modelId || (!request && (issue !== null || lacksDescription(recipe, written.prompt)))) return []
+  const images = asked ?? planRecipe(canvas, node, { chained, again, text: written.prompt })
+  const refs = images.flatMap(({ pictures }) => pictures)
+  if (isLocalRecipe(recipe.id)) return runLocalStep(canvas, node, { recipe, refs, input })
   const drawsLogo = recipe.inputMode === 'no-input'
   return runFunctionRecipe(canvas, node.id, {
+    recipe,
+    images,
     userPrompt: recipe.allowUserPrompt || drawsLogo ? written.prompt : '',
     ...(drawsLogo && {
       recipePromptExtra: logoInstructions(readLogoType(node.data['logoType']), refs.length > 0),
     }),
-    ...(request && { options: request.options }),
-    recipe,
-    modelId: (again && sceneModelFor(recipe, again.data.model, canvas.models)?.id) ?? modelId,
-    refs,
     input,
   })
-}
-
-/** What is wired in, then what has come along the chain. A result that is made again may be for one of them alone. */
-function picturesFor(
-  canvas: LivingCanvas,
-  node: NodeOf<'function'>,
-  recipe: CanvasRecipe,
-  { chained, again }: StepInput,
-): string[] {
-  const one = again && isForOnePicture(recipe) && (again.data.origin?.picture ?? chained)
-  if (one) return [one]
-  return [...new Set([...recipeInputFiles(canvas, node.id), ...(chained ? [chained] : [])])]
 }
 
 /** What the user has written into a node. */

@@ -10,11 +10,12 @@ import {
   computeChainDepth,
   computeChainMetrics,
   type Launch,
+  launchOf,
   NOTHING,
 } from './chain-plan.ts'
 import { runOnward, runChain, writtenIn } from './chain-run.ts'
 import { confirmLaunch } from './launch-confirmation.ts'
-import type { RecipeRunRequest } from './recipe-request.ts'
+import type { RecipeImage } from './recipe-plan.ts'
 
 /** More images than this are asked about. A chain may make some more, unless it goes through many steps. */
 const MAX_UNASKED_RUNS = 10
@@ -33,22 +34,22 @@ export async function launchNode(
   canvas: LivingCanvas,
   nodeId: string,
   startCooldown: () => void,
-  /** What the card of a recipe asks for, where the document alone doesn't tell. */
-  request?: RecipeRunRequest,
+  /** What the card of a recipe has planned, where the document alone doesn't tell. */
+  images?: readonly RecipeImage[],
 ): Promise<void> {
   const node = canvas.node(nodeId)
   if (!node || isLaunching(node)) return
   // What is typed while it waits belongs to the next run.
   const written = writtenIn(node)
-  const own = request && { runs: request.plannedCount, cents: request.activeRunCost }
+  const own = images && launchOf(images)
   const price = () => computeChainMetrics(canvas, nodeId, own)
   launching.add(node)
   const isAgreed = await canvas
-    .whileWorking(() => agreeOnLaunch(canvas, nodeId, price, request))
+    .whileWorking(() => agreeOnLaunch(canvas, nodeId, price, images))
     .finally(() => launching.delete(node))
   if (!isAgreed) return
   startCooldown()
-  await runChain(canvas, nodeId, { written, request })
+  await runChain(canvas, nodeId, { written, images })
 }
 
 /** Goes on from a result whose chain has ended there: "Try again" on a failed one, "Run chain" on a finished one. */
@@ -75,13 +76,13 @@ async function agreeOnLaunch(
   canvas: LivingCanvas,
   nodeId: string,
   price: () => Launch,
-  request?: RecipeRunRequest,
+  images?: readonly RecipeImage[],
 ): Promise<boolean> {
   let agreed = price()
   if (isLarge(canvas, nodeId, agreed) && !(await ask(canvas, nodeId, agreed))) return false
   for (;;) {
     for (const step of chainSteps(canvas, nodeId)) if (!(await canBePlanned(canvas, step))) return false
-    if (request && isForOtherPicture(canvas, nodeId, request)) return false
+    if (images && areForOtherPicture(canvas, nodeId, images)) return false
     const plan = price()
     // Without anything to make, the run itself says what is missing.
     if (plan.runs === 0 || isSame(plan, agreed)) return true
@@ -116,9 +117,9 @@ function isSame(plan: Launch, agreed: Launch): boolean {
 }
 
 /** Scenes belong to one picture, and another one has come in its place. */
-function isForOtherPicture(canvas: LivingCanvas, nodeId: string, { refs }: RecipeRunRequest): boolean {
+function areForOtherPicture(canvas: LivingCanvas, nodeId: string, [image]: readonly RecipeImage[]): boolean {
   const node = canvas.node(nodeId)
   const arrived = node?.type === 'function' ? node.data.chainedRef : null
   const [first] = recipeInputFiles(canvas, nodeId, arrived)
-  return first !== undefined && first !== refs[0]
+  return first !== undefined && first !== image?.picture
 }

@@ -26,7 +26,6 @@ export interface LocalOrder {
 interface LocalJob {
   title: string
   modelId: string
-  recipe: CanvasRecipe
   input: StepInput | undefined
   start: (fileName: string) => Promise<IpcResult<{ jobId: string }>>
 }
@@ -40,7 +39,6 @@ export function runCutoutRecipe(
   return runLocally(canvas, nodeId, refs, {
     title,
     modelId: CUTOUT_MODEL_ID,
-    recipe,
     input,
     start: (fileName) =>
       bridge.startCutout({
@@ -64,7 +62,6 @@ export function runUpscaleRecipe(
   return runLocally(canvas, nodeId, refs, {
     title,
     modelId: UPSCALE_MODEL_ID,
-    recipe,
     input,
     start: (fileName) =>
       bridge.startUpscale({
@@ -100,12 +97,12 @@ function runLocally(
     const node = canvas.node(nodeId)
     if (node?.type !== 'function' || files.length === 0) return []
     const earlierStops = stopsOf(node)
-    const refs = await readInputs(canvas, node, files)
-    if (!refs) return []
-    countRuns(canvas, node, refs.length)
+    const readable = await readInputs(canvas, node, files)
+    if (!readable) return []
+    countRuns(canvas, node, files.length)
     try {
       const results: RunResult[] = []
-      for (const fileName of refs) {
+      for (const fileName of files.map(readable)) {
         // A job begins only when its turn has come: until then it can be called off.
         const result = await inTurn(node, async () =>
           stopsOf(node) > earlierStops || !canvas.node(nodeId) ? null : runJob(canvas, node, fileName, job),
@@ -115,7 +112,7 @@ function runLocally(
       }
       return results
     } finally {
-      countRuns(canvas, node, -refs.length)
+      countRuns(canvas, node, -files.length)
     }
   })
 }
@@ -144,7 +141,7 @@ async function runJob(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
   fileName: string,
-  { title, modelId, recipe, input = NO_INPUT, start }: LocalJob,
+  { title, modelId, input = NO_INPUT, start }: LocalJob,
 ): Promise<RunResult> {
   const place = (imageId: string | null) =>
     createOutputNode(
@@ -156,7 +153,7 @@ async function runJob(
         aspectRatio: '',
         outputFormat: 'png',
         imageId,
-        origin: recipeOrigin(recipe, [fileName], input),
+        origin: recipeOrigin(fileName, input),
       },
       input,
       'function-out',

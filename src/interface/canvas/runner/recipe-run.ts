@@ -12,10 +12,10 @@ import { failureWords } from '#interface/base/failure-text.ts'
 import { savedFileExists } from '#interface/media/saved-files.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
-import { type CanvasRecipe, isForOnePicture, localizedRecipeText } from '../recipes/canvas-recipes.ts'
-import type { RecipeOption } from './recipe-request.ts'
+import { type CanvasRecipe, localizedRecipeText } from '../recipes/canvas-recipes.ts'
 import { heardRecipe } from '../recipes/recipe-lists.ts'
 import { flattenSvgInputs, pictureOfDrawing } from './flatten-vectors.ts'
+import { type RecipeImage, recipePrompt } from './recipe-plan.ts'
 import {
   createOutputNode,
   failOutput,
@@ -28,24 +28,23 @@ import {
 
 export interface RecipeOrder {
   recipe: CanvasRecipe
-  modelId: string
-  refs: readonly string[]
-  options?: readonly RecipeOption[]
+  images: readonly RecipeImage[]
   userPrompt?: string
   /** Added to the recipe's own prompt. */
   recipePromptExtra?: string
   input?: StepInput
 }
 
-/** One image of a recipe's run. */
+/** An image as it is ordered. */
 interface RecipeJob {
   refs: readonly string[]
+  picture: string | null
   modelId: string
   aspectRatio: string
   prompt: string
 }
 
-/** Makes what a recipe makes of these images, and answers what came of each. */
+/** Makes these images, and answers what came of each. */
 export function runFunctionRecipe(
   canvas: LivingCanvas,
   nodeId: string,
@@ -54,12 +53,17 @@ export function runFunctionRecipe(
   return canvas.whileWorking(async () => {
     const node = canvas.node(nodeId)
     if (node?.type !== 'function') return []
-    const refs = await readInputs(canvas, node, order.refs)
-    const count = refs ? jobCount(order, refs) : 0
-    if (!refs || count === 0) return []
-    countRuns(canvas, node, count)
+    const { images } = order
+    if (images.length === 0) return []
+    const readable = await readInputs(
+      canvas,
+      node,
+      images.flatMap(({ pictures }) => pictures),
+    )
+    if (!readable) return []
+    countRuns(canvas, node, images.length)
     try {
-      const jobs = await recipeJobs(order, refs)
+      const jobs = await Promise.all(images.map((image) => readyJob(order, image, readable)))
       // Nobody pays for images whose node or place was deleted while this was prepared.
       const again = order.input?.again
       if (!canvas.node(nodeId) || (again && !canvas.node(again.id))) return []
@@ -67,20 +71,20 @@ export function runFunctionRecipe(
       if (order.recipe.kind === 'custom') void keepFirstResult(order.recipe, results)
       return results
     } finally {
-      countRuns(canvas, node, -count)
+      countRuns(canvas, node, -images.length)
     }
   })
 }
 
-/** The input files as image models can read them; null, with the reason on the node, where they can't be had. */
+/** Names each input file as image models can read it; null, with the reason on the node, where one can't be had. */
 export async function readInputs(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
   refs: readonly string[],
-): Promise<string[] | null> {
+): Promise<((name: string) => string) | null> {
   try {
     const flattened = await flattenSvgInputs(canvas, node.id, refs)
-    return refs.map((name) => flattened.get(name) ?? name)
+    return (name) => flattened.get(name) ?? name
   } catch (cause) {
     canvas.updateNodeData(node, { error: failureWords(cause) })
     return null
@@ -93,58 +97,19 @@ export function countRuns(canvas: LivingCanvas, node: NodeOf<'function'>, change
   canvas.updateNodeData(node, { activeRuns, ...(change > 0 && { error: null }) })
 }
 
-function jobCount({ recipe, options = [], input }: RecipeOrder, refs: readonly string[]): number {
-  switch (recipe.inputMode) {
-    case 'no-input':
-      return 1
-    case 'combined':
-      return refs.length > 0 ? 1 : 0
-    case 'one-to-many':
-      if (refs.length === 0) return 0
-      return input?.again ? 1 : options.length
-    case 'per-image':
-      return refs.length
+async function readyJob(
+  { recipe, recipePromptExtra = '', userPrompt = '' }: RecipeOrder,
+  { pictures, picture, model, aspectRatio, prompt }: RecipeImage,
+  readable: (name: string) => string,
+): Promise<RecipeJob> {
+  const refs = pictures.map(readable)
+  return {
+    refs,
+    picture: picture && readable(picture),
+    modelId: model?.id ?? '',
+    aspectRatio: aspectRatio || aspectRatioForSize(await pictureSize(refs[0] ?? '')),
+    prompt: prompt ?? recipePrompt(recipe, recipePromptExtra, userPrompt),
   }
-}
-
-async function recipeJobs(order: RecipeOrder, refs: readonly string[]): Promise<RecipeJob[]> {
-  const { recipe, modelId, options = [], input } = order
-  const prompt = composeRecipePrompt(order)
-  const ratioOf = async (name = '') => aspectRatioForSize(await pictureSize(name))
-  switch (recipe.inputMode) {
-    case 'no-input':
-      return [{ refs, modelId, aspectRatio: '1:1', prompt }]
-    case 'combined':
-      return [{ refs, modelId, aspectRatio: await ratioOf(refs[0]), prompt }]
-    case 'one-to-many': {
-      const failed = input?.again?.data
-      if (failed) {
-        return [{ refs, modelId, aspectRatio: failed.aspectRatio, prompt: failed.prompt }]
-      }
-      const ownRatio = await ratioOf(refs[0])
-      return options.map((option) => ({
-        refs: refs.slice(0, 1),
-        modelId: option.modelId || modelId,
-        aspectRatio: option.aspectRatio || ownRatio,
-        prompt: joinTexts([recipe.prompt, option.prompt]),
-      }))
-    }
-    case 'per-image':
-      return Promise.all(
-        refs.map(async (name) => ({ refs: [name], modelId, aspectRatio: await ratioOf(name), prompt })),
-      )
-  }
-}
-
-function composeRecipePrompt({ recipe, recipePromptExtra = '', userPrompt = '' }: RecipeOrder): string {
-  return joinTexts([recipe.prompt, recipePromptExtra, userPrompt])
-}
-
-function joinTexts(texts: readonly string[]): string {
-  return texts
-    .map((text) => text.trim())
-    .filter(Boolean)
-    .join('\n\n')
 }
 
 /** The choice nearest to the picture's own shape. Of two equally near ones the earlier counts. */
@@ -169,7 +134,7 @@ async function startRecipeGeneration(
   canvas: LivingCanvas,
   node: NodeOf<'function'>,
   { recipe, userPrompt = '', input = NO_INPUT }: RecipeOrder,
-  { refs, modelId, aspectRatio, prompt }: RecipeJob,
+  { refs, picture, modelId, aspectRatio, prompt }: RecipeJob,
 ): Promise<RunResult> {
   const place = (imageId: string | null) =>
     createOutputNode(
@@ -181,7 +146,7 @@ async function startRecipeGeneration(
         aspectRatio: ratioFromModel(canvas, modelId, aspectRatio),
         outputFormat: 'jpg',
         imageId,
-        origin: recipeOrigin(recipe, refs, input),
+        origin: recipeOrigin(picture, input),
       },
       input,
       'function-out',
@@ -224,14 +189,9 @@ async function startRecipeGeneration(
   }
 }
 
-/** Most recipes make an image of each picture. */
-export function recipeOrigin(
-  recipe: CanvasRecipe,
-  [first]: readonly string[],
-  { chained, result }: StepInput,
-): ResultOrigin {
-  const isChained = first === chained || first === pictureOfDrawing(chained ?? '')
-  return { chained: result, picture: (isForOnePicture(recipe) && !isChained && first) || null, place: 0 }
+export function recipeOrigin(picture: string | null, { chained, result }: StepInput): ResultOrigin {
+  const isChained = picture === chained || picture === pictureOfDrawing(chained ?? '')
+  return { chained: result, picture: isChained ? null : picture, place: 0 }
 }
 
 /** A model makes the nearest shape that it knows, and its picture needs room for that. */
