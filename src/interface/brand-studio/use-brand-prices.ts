@@ -4,7 +4,7 @@ import { useAdminModels } from '#interface/account/admin-models.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { promptCostCents } from '#interface/prompt/prompt-submission.ts'
 import type { PromptSubmit } from '#interface/prompt/prompt-submit.ts'
-import { brandPrices } from '#shared/brands/brand-prices.ts'
+import { brandPrices, firstBuildRange } from '#shared/brands/brand-prices.ts'
 import type { Brand, MoodImage } from '#shared/brands/brands.ts'
 import { picturePriceCents } from '#shared/generation/picture-price.ts'
 import type { AdminModel } from '#shared/maker/admin-models.ts'
@@ -14,7 +14,7 @@ import type { BrandWorkspace } from './use-brand-workspace.ts'
 type BrandModels = Extract<BrandImageModelsAnswer, { ok: true }>
 
 /** About what each action on a brand costs, in cents; null while that isn't known. */
-export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
+export function useBrandPrices({ brandId, brand }: BrandWorkspace) {
   const { listModels } = useAdminModels(() => void readPrices())
   const api = useBrandsApi()
   const catalogue = shallowRef<readonly AdminModel[]>([])
@@ -39,24 +39,23 @@ export function useBrandPrices({ brandId, isNew, brand }: BrandWorkspace) {
   }
 
   async function readBrandModels(): Promise<void> {
-    if (isNew) return
     const answer = await api.imageModels(brandId)
     if (answer.ok) brandModels.value = answer
   }
 
-  const prices = computed(() =>
-    brandPrices({
-      catalogue: catalogue.value,
-      logoModel: logoModel.value,
-      batchModelIds: brandModels.value?.batchModelIds ?? [],
-      patternShotModelId: brandModels.value?.patternShotModelId ?? '',
-    }),
-  )
+  const models = computed(() => ({
+    catalogue: catalogue.value,
+    logoModel: logoModel.value,
+    batchModelIds: brandModels.value?.batchModelIds ?? [],
+    patternShotModelId: brandModels.value?.patternShotModelId ?? '',
+  }))
+  const prices = computed(() => brandPrices(models.value))
   /** Of what can be done to the brand once it is there. */
   const ofBrand = (price: (held: Brand) => number | null) => computed(() => brand.value && price(brand.value))
 
   return {
     imageModels: computed(() => brandModels.value?.models ?? []),
+    firstBuildRange: computed(() => firstBuildRange(models.value)),
     batchCents: computed(() => prices.value.batch),
     boardCents: computed(() => prices.value.board),
     logoCents: computed(() => prices.value.logo),

@@ -116,6 +116,25 @@ export function brandPrices({ catalogue, logoModel, batchModelIds, patternShotMo
 
 export type BrandPrices = ReturnType<typeof brandPrices>
 
+/**
+ * About what a first build costs, in tens of cents: from photographs around a logo that is there to drawings with a new
+ * logo and patterns. Null while that isn't known.
+ */
+export function firstBuildRange(models: BrandModels): { min: number; max: number } | null {
+  // Only photographs come from several models.
+  const drawn = { ...models, batchModelIds: models.batchModelIds.map(() => models.patternShotModelId) }
+  const costs = [models, drawn].flatMap((used) => {
+    const prices = brandPrices(used)
+    return [
+      prices.newBuild({ logoFileName: 'own', patternMode: null, patternSelection: null }),
+      prices.newBuild({ logoFileName: null, patternMode: 'suggest', patternSelection: null }),
+    ]
+  })
+  const known = costs.filter((cents) => cents !== null)
+  if (known.length === 0) return null
+  return { min: Math.floor(Math.min(...known) / 10) * 10, max: Math.ceil(Math.max(...known) / 10) * 10 }
+}
+
 /** Null where the pictures have no price. */
 function withTexts(
   order: keyof typeof TEXT_CENTS,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { brandPrices } from '#shared/brands/brand-prices.ts'
+import { brandPrices, firstBuildRange } from '#shared/brands/brand-prices.ts'
 import { moodImage } from '../../support/brands.ts'
 
 const model = (id: string, estimatedPriceCents: number, isEnabled = true) => ({
@@ -10,12 +10,13 @@ const model = (id: string, estimatedPriceCents: number, isEnabled = true) => ({
   resolution: null,
   supportedParameters: null,
 })
-const prices = brandPrices({
+const models = {
   catalogue: [model('best', 17), model('quick', 7), model('off', 3, false)],
   logoModel: model('vector', 8),
   batchModelIds: ['best', 'best', 'quick', 'quick'],
   patternShotModelId: 'best',
-})
+}
+const prices = brandPrices(models)
 const BOARD = 3 * (17 + 17 + 7 + 7) + 20
 
 test('pictures drawn again cost what their models do, the brand in words, and their references once', () => {
@@ -50,4 +51,9 @@ test('a new build costs what its steps do: a logo stays, patterns are shown when
   ]) {
     assert.equal(prices.newBuild({ logoFileName, patternMode, patternSelection }), cents)
   }
+})
+
+test('a first build costs between photographs around a logo and drawings with a logo and patterns', () => {
+  assert.deepEqual(firstBuildRange(models), { min: 170, max: 310 }, 'for 170 and 304')
+  assert.equal(firstBuildRange({ ...models, catalogue: [] }), null)
 })
