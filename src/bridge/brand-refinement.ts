@@ -1,4 +1,6 @@
+import type { BrandChange } from '#shared/brands/brand-undo.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import type { BrandAnswer } from './brands.ts'
 import type { IpcResult } from './ipc-result.ts'
 import { request } from './members.ts'
 
@@ -29,6 +31,8 @@ export type BrandRefinementAnswer = IpcResult<{
   imageRequest: null
   /** Why the new logo is missing, while the rest of the refinement stands. */
   logoError: string | null
+  /** For “Undo”. */
+  change: BrandChange
 }>
 
 /** One sentence of the user changes a finished brand. */
@@ -36,5 +40,9 @@ export const brandRefinementMembers = {
   refineBrand: request<[id: string, instruction: string], BrandRefinementAnswer>(
     'brands:refine',
     (id, instruction) => [{ id, instruction }],
+  ),
+  undoBrandRefinement: request<[id: string, change: BrandChange], BrandAnswer>(
+    'brands:undo-refinement',
+    (id, change) => [{ id, change }],
   ),
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import sharp from 'sharp'
 import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
@@ -228,6 +229,42 @@ test('a board that could not be drawn again is offered once more, without anothe
   await openWishes()
   await page.getByRole('dialog').getByRole('status').waitFor()
   await redo.waitFor({ state: 'detached' })
+})
+
+test('what AI or the user has replaced on a brand can be undone step by step, also after a look at another page', async () => {
+  const stored = async () => {
+    const answer = await page.evaluate((id) => window.appBridge.getBrand(id), typographer.id)
+    const { updatedAt: _, ...brand } = answer.ok ? answer.brand : assert.fail(answer.error)
+    return brand
+  }
+  const before = await stored()
+  const answer = services.openRouter.hold(CHAT_ROUTE)
+  await page.getByRole('textbox', { name: 'Refine with AI' }).fill('Warmer colours, and a rounder logo')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await page.getByRole('link', { name: 'Library' }).click()
+  await page.getByRole('heading', { name: 'Library' }).waitFor()
+  await page.goBack()
+  answer()
+  await until(async () => (await stored()).logoFileName !== before.logoFileName)
+  const refined = await stored()
+
+  const dominant = page.getByLabel(/^Dominant: /)
+  await dominant.evaluate((input: HTMLInputElement) => {
+    input.value = '#123456'
+    for (const type of ['input', 'change']) input.dispatchEvent(new Event(type))
+  })
+  await button('Undo').click()
+  await button('Undo').waitFor({ state: 'detached' })
+  await until(async () => isDeepStrictEqual(await stored(), refined))
+
+  await button('Refine with AI').click()
+  // The refinement before it stays.
+  await button('Undo').dblclick()
+  await until(async () => isDeepStrictEqual(await stored(), before))
+  await button('Undo').waitFor()
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await stored(), before)
 })
 
 test('an order that fails for a finished brand is told on every page, by the brand’s name', async () => {

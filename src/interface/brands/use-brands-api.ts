@@ -1,5 +1,6 @@
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
 import type { BrandBrief, BrandPatch } from '#bridge/brands.ts'
+import type { BrandChange } from '#shared/brands/brand-undo.ts'
 import { bridge } from '../bridge.ts'
 import { forgetBrand, heard } from './use-brands.ts'
 
@@ -27,6 +28,7 @@ export function useBrandsApi() {
     analyseInspiration: (id: string, locale: string) => heard(bridge.analyseBrandInspiration({ id, locale })),
     acceptInspiration: (id: string, text: string) => heard(bridge.acceptBrandInspiration({ id, text })),
     refine: (id: string, instruction: string) => heard(bridge.refineBrand(id, instruction)),
+    undoRefinement: (id: string, change: BrandChange) => heard(bridge.undoBrandRefinement(id, change)),
     /** In development builds only; elsewhere the call is refused. */
     replan: (id: string) => heard(bridge.replanBrand(id)),
 

@@ -94,8 +94,8 @@ export function brandEssenceProseHash(brand: Brand): string {
 
 const running = new Map<string, Promise<string>>()
 const latestHash = new Map<string, string>()
-/** By brand, what was written for a state that the brand wasn't in by then. */
-const early = new Map<string, { prose: string; hash: string }>()
+/** By the hash of a state that its brand isn't in: it may get there yet, or come back to it. */
+const waiting = new Map<string, string>()
 
 /** Whoever asks for the same brand in the same state shares one call. */
 export function resolveProse(brand: Brand, hash: string): Promise<string> {
@@ -118,19 +118,21 @@ async function writeProse(brand: Brand, hash: string): Promise<string> {
     // A slower call for an earlier state of the brand must not replace the newer essence.
     if (latestHash.get(brand.id) !== hash) return
     // The stored one still fits: the brand was given back what it had, or takes on its new direction only later.
-    const fits = readBrandEssenceCache(brand.id)?.hash !== hash && currentBrandEssence(brand.id) !== null
-    if (fits) early.set(brand.id, { prose, hash })
-    else writeBrandEssenceCache(brand.id, prose, hash)
+    const stored = readBrandEssenceCache(brand.id)
+    if (stored?.hash !== hash && currentBrandEssence(brand.id) !== null) return void waiting.set(hash, prose)
+    if (stored?.essence && stored.hash) waiting.set(stored.hash, stored.essence)
+    writeBrandEssenceCache(brand.id, prose, hash)
   })
   return prose
 }
 
-/** For whoever stores the direction that it was written for, in the same transaction: it is paid for. */
+/** For whoever brings the brand into the state that it was written for, in the same transaction: it is paid for. */
 export function keepEarlyEssence(brandId: string): void {
   const brand = getBrand(brandId)
-  const written = early.get(brandId)
-  if (!brand || written?.hash !== brandEssenceProseHash(brand)) return
-  writeBrandEssenceCache(brandId, written.prose, written.hash)
+  if (!brand) return
+  const hash = brandEssenceProseHash(brand)
+  const prose = waiting.get(hash)
+  if (prose && !cachedProse(brandId, hash)) writeBrandEssenceCache(brandId, prose, hash)
 }
 
 export async function generateBrandEssenceProse(brand: Brand): Promise<{ prose: string; modelId: string }> {

@@ -3,7 +3,9 @@ import { type Handle, registerHandlers } from '#bridge/handlers.ts'
 import { tryAnswer } from '#main/core/channel-errors.ts'
 import { readId } from '#main/core/read-id.ts'
 import { failure } from '#shared/failures.ts'
-import { brandActionString } from './brand-requests.ts'
+import { isRecord } from '#shared/records.ts'
+import { answerBrand, brandActionString } from './brand-requests.ts'
+import { undoRefinement } from './refinement/undo-refinement.ts'
 
 export function registerBrandRefinementIpc(handle: Handle): void {
   registerHandlers(handle, brandRefinementMembers, {
@@ -16,5 +18,9 @@ export function registerBrandRefinementIpc(handle: Handle): void {
         const { refineBrand } = await import('./refinement/refine-brand.ts')
         return refineBrand(id, instruction)
       }),
+    undoBrandRefinement: (sent) =>
+      answerBrand('Failed to update brand.', () =>
+        undoRefinement(readId(brandActionString(sent, 'id')), isRecord(sent) && sent['change']),
+      ),
   })
 }

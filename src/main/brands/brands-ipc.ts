@@ -6,7 +6,7 @@ import { trackTelemetry } from '#main/core/telemetry/telemetry.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 import { takeMarks } from './brand-board.ts'
-import { resolveBrandEssence } from './brand-essence.ts'
+import { keepEarlyEssence, resolveBrandEssence } from './brand-essence.ts'
 import type { Unchecked } from './brand-input.ts'
 import { answerBrand } from './brand-requests.ts'
 import {
@@ -49,6 +49,9 @@ export function registerBrandsIpc(handle: Handle): void {
 
 /** Of the pictures that a screen shows, only the marks count: the list itself may be older than what was drawn since. */
 function updateFromScreen(id: string, { moodImages: shown, ...fields }: Unchecked<BrandPatch>): Brand | null {
-  if (!Array.isArray(shown)) return updateBrand(id, fields)
-  return updateBrand(id, { ...fields, moodImages: takeMarks(getBrand(id)?.moodImages ?? [], shown) })
+  const moodImages = Array.isArray(shown) ? takeMarks(getBrand(id)?.moodImages ?? [], shown) : undefined
+  const brand = updateBrand(id, { ...fields, moodImages })
+  // A colour may have got its old value again.
+  keepEarlyEssence(id)
+  return brand
 }

@@ -6,6 +6,7 @@ import { createBrand, updateBrand } from '#main/brands/brand-store.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { CHAT_ROUTE, chatAnswer } from '#stand-ins/openrouter.ts'
 import { openBrandStudio } from '../../support/brand-studio.ts'
+import { openBridge } from '../../support/bridge.ts'
 import { whileDiskRefuses } from '../../support/refusing-disk.ts'
 import { until } from '../../support/until.ts'
 
@@ -52,6 +53,16 @@ test('a slow essence of an earlier state reaches its caller but is not stored', 
   answerFirst()
   assert.match((await older) ?? '', /Old look\.$/)
   assert.equal(readBrandEssenceCache(brand.id)?.essence, 'New look.')
+})
+
+test('a brand that gets back what it had has its essence again, too', async () => {
+  const brand = createBrand({ name: 'Salt', industry: 'Bakery' })
+  await directionOf(brand)
+  const essence = currentBrandEssence(brand.id)
+  await directionOf(updateBrand(brand.id, { industry: 'Brewery' }) ?? brand)
+  assert.equal(chats().length, 2)
+  await openBridge().bridge.updateBrand(brand.id, { industry: 'Bakery' })
+  assert.equal(currentBrandEssence(brand.id), essence)
 })
 
 test('the essence is kept also when the disk takes nothing for a while', async () => {

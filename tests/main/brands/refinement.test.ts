@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { before, mock, test } from 'node:test'
 import sharp from 'sharp'
-import { currentBrandEssence } from '#main/brands/brand-essence.ts'
+import { currentBrandEssence, resolveBrandEssence } from '#main/brands/brand-essence.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
+import { listBrandLogos } from '#main/brands/logo-list.ts'
 import { sanitizeRefinement } from '#main/brands/refinement/refinement-answer.ts'
 import { writeGeneratedMediaFile } from '#main/media/media-folder.ts'
 import type { Brand } from '#shared/brands/brands.ts'
@@ -303,6 +304,96 @@ test('a refinement reaches the brand also when the disk takes nothing for a whil
   await until(() => chats().length === 1)
   await whileDiskRefuses(release)
   assert.equal((await refining).brand.avoidList, 'gulls')
+})
+
+const LOUDER = {
+  ...ANSWER,
+  changes: {
+    creativePlatform: { ...PLATFORM, humanEnergy: 'loud' },
+    description: 'Loud mornings.',
+    brandSummary: 'We shout.',
+    sliders: { traditionInnovation: 100, calmBold: 100, communityIndividual: 100 },
+    illustrationLevel: 40,
+    colors: COLORS.map((color) => ({ ...color, hex: color.hex.replace(/.$/, '0') })),
+    fonts: [font('Spectral'), font('Manrope'), font('Anton')],
+    avoidList: 'gulls',
+  },
+  logoRequest: 'Rounder',
+}
+
+async function undo(id: string, { change }: Awaited<ReturnType<typeof refine>>): Promise<Brand> {
+  const answer = await bridge.undoBrandRefinement(id, change)
+  return answer.ok ? answer.brand : assert.fail(answer.error)
+}
+
+test('an undone refinement leaves the brand as it was, its new logo can still be chosen, and nothing is ordered', async () => {
+  const original = finishedBrand({
+    logoFileName: 'mark.png',
+    logoIdea: 'A ring',
+    logoSummary: 'Round',
+    logoVariants: { negative: 'white.svg' },
+    preferredColors: [{ hex: '#d9572b', role: 'accent' }],
+    preferredFonts: { family: 'Lora', category: 'serif', source: 'google', reason: '' },
+    fonts: [font('Lora'), font('Inter'), font('Syne')] as Brand['fonts'],
+  })
+  const { id } = original
+  await resolveBrandEssence(original)
+  const essence = currentBrandEssence(id)
+
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(LOUDER))
+  const louder = await refine(id, 'Louder, with a rounder logo')
+  openRouter.answerOnce(
+    CHAT_ROUTE,
+    chatAnswer({ ...ANSWER, changes: { ...ANSWER.changes, avoidList: 'rain' } }),
+  )
+  const dry = await refine(id, 'No rain')
+  const calls = chats().length
+  for (const [step, earlier] of [
+    [dry, louder.brand],
+    [louder, original],
+  ] as const) {
+    const undone = await undo(id, step)
+    assert.deepEqual(undone, { ...earlier, updatedAt: undone.updatedAt })
+  }
+  assert.equal(currentBrandEssence(id), essence)
+  assert.equal(chats().length, calls)
+  const logos = await listBrandLogos(id)
+  assert.ok(logos.some(({ fileName }) => fileName === louder.brand.logoFileName))
+})
+
+test('an undone refinement leaves what was changed since', async () => {
+  const { id, sliders } = finishedBrand({ logoFileName: 'mark.png' })
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(LOUDER))
+  const release = openRouter.hold(IMAGES_ROUTE)
+  const refining = refine(id, 'Louder, with a rounder logo')
+  await until(() => getBrand(id)?.avoidList === 'gulls')
+  // While the logo is being drawn.
+  updateBrand(id, { avoidList: 'gulls and cats' })
+  release()
+  const louder = await refining
+  const [linen, ...others] = louder.brand.colors ?? []
+  const own = { ...linen!, hex: '#ffffff' }
+  updateBrand(id, {
+    colors: [own, ...others],
+    sliders: { ...louder.brand.sliders, calmBold: 10 },
+    archetype: 'sage',
+    logoFileName: 'one.png',
+  })
+  const undone = await undo(id, louder)
+  assert.deepEqual(
+    [undone.avoidList, undone.archetype, undone.logoFileName, undone.description],
+    ['gulls and cats', 'sage', 'one.png', 'Warm evenings.'],
+  )
+  assert.deepEqual(undone.colors, [own, ...COLORS.slice(1)])
+  assert.deepEqual(undone.sliders, { ...sliders, calmBold: 10 })
+})
+
+test('an earlier logo whose files are gone takes nobody’s place', async () => {
+  const { id } = finishedBrand({ logoFileName: 'gone.png' })
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(LOUDER))
+  const louder = await refine(id)
+  const { logoFileName, avoidList } = await undo(id, louder)
+  assert.deepEqual([logoFileName, avoidList], [louder.brand.logoFileName, ''])
 })
 
 test('a refinement that cannot begin asks no model', async () => {

@@ -1,4 +1,4 @@
-import { computed, ref, shallowReactive } from 'vue'
+import { computed, ref } from 'vue'
 import type { BrandRefinementAnswer, BrandRefinementField } from '#bridge/brand-refinement.ts'
 import { keptFailureText, useNotify } from '#interface/base/use-notify.ts'
 import { waitingWords } from '#interface/base/waiting-words.ts'
@@ -7,7 +7,9 @@ import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import { lastingRequests } from '../lasting-requests.ts'
+import type { BrandChange } from '#shared/brands/brand-undo.ts'
 import type { Brand } from '#shared/brands/brands.ts'
+import { undoSteps } from '../undo-steps.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 
 const refinements = lastingRequests<BrandRefinementAnswer>()
@@ -23,10 +25,11 @@ interface RefinementOutcome {
   logoFileName: string | null
   /** The pictures that no longer fit the brand. */
   outdated: string[]
+  change: BrandChange
 }
 
-/** By brand. Each stays until the next refinement that worked. */
-const outcomes = shallowReactive(new Map<string, RefinementOutcome>())
+/** Of those that worked. The last one shows until it is undone. */
+const outcomes = undoSteps<RefinementOutcome>()
 
 /** A finished brand is changed by one sentence. */
 export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief, board: BoardActions) {
@@ -38,7 +41,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   const isOpen = ref(false)
   const wish = wishes.field(() => brandId)
   const outcome = computed(() => {
-    const latest = outcomes.get(brandId)
+    const latest = outcomes.last(brandId)
     if (!latest) return null
     const shown = picturesOf(brand.value)
     return {
@@ -56,13 +59,29 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   async function refine(): Promise<void> {
     const text = wish.value.trim()
     if (!text || isRefining.value || flags.value.brandBusy || redrawing.size > 0) return
-    const request = refinements.follow(brandId, api.refine(brandId, text))
+    const request = refinements.follow(brandId, api.refine(brandId, text).then(keepOutcome))
     if (await showOutcome(request, notifyError)) wish.value = ''
   }
 
   // A failure is told by the page that asked.
   const earlier = refinements.underwayFor(brandId)
   if (earlier) void showOutcome(earlier, () => {})
+
+  /** Once, whatever pages wait for it. */
+  function keepOutcome(answer: BrandRefinementAnswer): BrandRefinementAnswer {
+    if (!answer.ok) return answer
+    const { reply, changedFields, regenerateSuggested, restartSuggested, logoError, change } = answer
+    outcomes.add(brandId, {
+      reply: reply || translate('brands.refine.done'),
+      changedFields,
+      restartSuggested,
+      logoError,
+      logoFileName: answer.brand.logoFileName,
+      outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
+      change,
+    })
+    return answer
+  }
 
   /** Answers whether the brand could be refined. */
   async function showOutcome(
@@ -77,16 +96,7 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
         return false
       }
       brief.fillForm(answer.brand)
-      const { reply, changedFields, regenerateSuggested, restartSuggested, logoError } = answer
-      outcomes.set(brandId, {
-        reply: reply || translate('brands.refine.done'),
-        changedFields,
-        restartSuggested,
-        logoError,
-        logoFileName: answer.brand.logoFileName,
-        outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
-      })
-      if (logoError) tell(logoFailureText(logoError))
+      if (answer.logoError) tell(logoFailureText(answer.logoError))
       return true
     } catch (error) {
       tell(error)
@@ -96,11 +106,21 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
     }
   }
 
+  const undoable = computed(() => brand.value && outcomes.undoable(brandId, brand.value))
+
+  async function undo(): Promise<void> {
+    const step = undoable.value
+    const restored = step && (await workspace.run(() => api.undoRefinement(brandId, step.change)))
+    if (!restored) return
+    outcomes.remove(brandId, step)
+    brief.fillForm(restored)
+  }
+
   async function redoImages(): Promise<void> {
     if (await board.redoBoardImages()) isOpen.value = false
   }
 
-  return { isOpen, wish, outcome, refine, redoImages }
+  return { isOpen, wish, outcome, refine, canUndo: computed(() => Boolean(undoable.value)), undo, redoImages }
 }
 
 function logoFailureText(reason: string): string {

@@ -6,6 +6,7 @@ import { requireApiKey } from '#main/spending/account/openrouter-keys.ts'
 import type { ChatAttachment } from '#main/spending/openrouter/chat-completion.ts'
 import { scoreArchetypes } from '#shared/brands/brand-archetypes.ts'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
+import { changeBetween } from '#shared/brands/brand-undo.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import { parseJsonOrNull } from '#shared/records.ts'
@@ -32,7 +33,7 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
   if (isBusy(before)) throw failure('errors.brand.waitToRefine')
   requireApiKey()
   const refinement = await computeBrandRefinement({ brand: before, instruction })
-  const refined = await patientTransaction(() => applyChanges(before, refinement))
+  const { current, refined } = await patientTransaction(() => applyChanges(before, refinement))
   const { brand, logoError } = await withNewLogo(refined, refinement.logoRequest)
   if (brandEssenceProseHash(brand) !== brandEssenceProseHash(before)) void resolveBrandEssence(brand)
   const { reply, regenerateImages, restartSuggested, imageRequest } = refinement
@@ -48,7 +49,13 @@ export async function refineBrand(id: string, instruction: string): Promise<Refi
     restartSuggested,
     imageRequest,
     logoError,
+    change: changeBetween(current, logoError === null ? withLogoOf(refined, brand) : refined),
   }
+}
+
+/** While the logo was drawn, the owner may have changed anything else. */
+function withLogoOf(refined: Brand, { logoFileName, logoSvgFileName }: Brand): Brand {
+  return { ...refined, logoFileName, logoSvgFileName }
 }
 
 /** A brand whose owner only went on sorting its pictures, or gave its colours other names, is still the same. */
@@ -117,12 +124,15 @@ function attachmentsOf({ board, logoFileName }: RefinementReferences): ChatAttac
 }
 
 /** The answer was thought up for the brand as it was before. */
-function applyChanges(before: Brand, { changes }: BrandRefinement): Brand {
+function applyChanges(
+  before: Brand,
+  { changes }: BrandRefinement,
+): { /** As the refinement has met it. */ current: Brand; refined: Brand } {
   const brand = getBrand(before.id)
   if (!brand || isAnother(brand, before) || isBusy(brand)) {
     throw failure('brands.refine.changedMeanwhile')
   }
-  if (Object.keys(changes).length === 0) return brand
+  if (Object.keys(changes).length === 0) return { current: brand, refined: brand }
   // It follows the sliders, unless somebody had picked one that they don't lead to.
   const isPicked = brand.archetype !== scoreArchetypes(brand.sliders).primary
   const refined = updateBrand(brand.id, {
@@ -131,7 +141,7 @@ function applyChanges(before: Brand, { changes }: BrandRefinement): Brand {
     ...(changes.colors && { colors: keepNewNames(changes.colors, brand, before) }),
   })
   if (!refined) throw new Error(BRAND_NOT_FOUND)
-  return refined
+  return { current: brand, refined }
 }
 
 /** The rest of a refinement stands, whatever becomes of the logo. */
