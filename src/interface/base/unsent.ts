@@ -91,7 +91,8 @@ async function takeOverStorage(): Promise<void> {
   const isOurs = /^vellumtide\.(words\..+|photoEdit\..+|brandbookOrders|newBrand)\.v1$/
   const keys = Object.keys(localStorage).filter((key) => isOurs.test(key))
   for (const key of keys) {
-    const place = key.slice('vellumtide.'.length, -'.v1'.length)
+    const name = key.slice('vellumtide.'.length, -'.v1'.length)
+    const place = name === 'words.brandPicture' ? 'prompt' : name
     const stored = readStored(key)
     for (const [subject, value] of Object.entries(place === 'newBrand' ? { '': stored } : stored)) {
       if (found.has(rowKey(place, subject))) continue

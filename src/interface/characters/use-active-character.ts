@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { characterMentions } from './character-mentions.ts'
 import { useCharacters } from './use-characters.ts'
 
-const activeCharacterId = ref<string | null>(null)
+export const activeCharacterId = ref<string | null>(null)
 
 /** The character of the next image, on every screen. Call it while a component is set up. */
 export function useActiveCharacter() {
@@ -18,6 +18,6 @@ export function useActiveCharacter() {
   return { activeCharacter, activeCharacterId, setActiveCharacter, characterMentionKind }
 }
 
-function setActiveCharacter(id: string | null): void {
+export function setActiveCharacter(id: string | null): void {
   activeCharacterId.value = id
 }

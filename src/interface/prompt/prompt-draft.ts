@@ -1,23 +1,25 @@
 import { computed, effectScope, ref, shallowRef, watch } from 'vue'
-import { waitingWords } from '#interface/base/waiting-words.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
+import { activeCharacterId, setActiveCharacter } from '#interface/characters/use-active-character.ts'
 import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { createMentionMemory } from '#interface/mentions/use-mention-text.ts'
+import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 
 /** What is being written in a prompt box, and what still goes on with it. */
-export function createPromptDraft(begun = '') {
+export function createPromptDraft({ text, references, enriched }: Omit<StoredDraft, 'characterId'> = EMPTY) {
   /** The enrichment that the text waits for. */
   const enrichment = shallowRef<symbol | null>(null)
   return {
     /** With its mentions. */
-    text: ref(begun),
+    text: ref(text),
     mentions: createMentionMemory(),
     /** Images that the user has added. */
-    references: ref<string[]>([]),
+    references: ref([...references]),
     arriving: createArrivingFiles(),
     enrichment,
     enriching: computed(() => enrichment.value !== null),
     /** Whether the text went through an enrichment since it was last replaced. */
-    enriched: ref(false),
+    enriched: ref(enriched),
     /** Generate was clicked, and what belongs to the order is still on its way. */
     preparing: ref(false),
     /** Why the last of these failed. */
@@ -27,21 +29,60 @@ export function createPromptDraft(begun = '') {
 
 export type PromptDraft = ReturnType<typeof createPromptDraft>
 
-/** It waits, and what was begun goes on, while the user looks something up on another page. */
-export const startPageDraft = createPromptDraft()
+interface StoredDraft {
+  text: string
+  references: readonly string[]
+  enriched: boolean
+  /** Who was chosen for it. A style and a brand stay chosen by themselves. */
+  characterId: string | null
+}
 
-const brandDrafts = new Map<string, PromptDraft>()
-const brandWords = waitingWords('brandPicture')
+const EMPTY: StoredDraft = { text: '', references: [], enriched: false, characterId: null }
+
+const stored = unsentTable('prompt', (value): StoredDraft => {
+  // Earlier versions kept the words alone.
+  if (!isRecord(value)) return { ...EMPTY, text: textOrEmpty(value) }
+  const { text, references, enriched, characterId } = value
+  return {
+    text: textOrEmpty(text),
+    references: Array.isArray(references) ? references.filter((name) => typeof name === 'string') : [],
+    enriched: enriched === true,
+    characterId: trimmedText(characterId),
+  }
+})
+
+const drafts = new Map<string, PromptDraft>()
+
+/** It waits, and what was begun goes on, while the user looks something up on another page. */
+export function startPageDraft(): PromptDraft {
+  return draftOf('')
+}
 
 /** The same for a brand's board, and for each place in its book: a click beside that box closes it. */
 export function brandDraft(brandId: string, place?: string): PromptDraft {
-  const id = place ? `${brandId}:${place}` : brandId
-  const known = brandDrafts.get(id)
+  return draftOf(place ? `${brandId}:${place}` : brandId)
+}
+
+function draftOf(id: string): PromptDraft {
+  const known = drafts.get(id)
   if (known) return known
-  const draft = createPromptDraft(brandWords.for(id))
-  brandDrafts.set(id, draft)
+  const left = stored.get(id) ?? EMPTY
+  const draft = createPromptDraft(left)
+  drafts.set(id, draft)
+  const isStartPage = id === ''
+  if (isStartPage && left.characterId) setActiveCharacter(left.characterId)
+  const draftNow = (): StoredDraft => ({
+    text: draft.text.value,
+    references: draft.references.value,
+    enriched: draft.enriched.value,
+    characterId: isStartPage ? activeCharacterId.value : null,
+  })
   // It lasts longer than the box that asked for it first.
-  effectScope(true).run(() => watch(draft.text, (words) => brandWords.keep(id, words)))
+  effectScope(true).run(() => {
+    watch(draftNow, (now) =>
+      now.text || now.references.length > 0 ? stored.set(id, now) : stored.delete(id),
+    )
+  })
   return draft
 }
 

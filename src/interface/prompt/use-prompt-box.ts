@@ -34,7 +34,7 @@ export function usePromptBox(place: Readonly<PromptBoxPlace>) {
   const remembered = readPromptBarSettings()
   /** The start page's own box: styles, characters and the scene check belong to it alone. */
   const isFree = computed(() => !place.embedded && !place.lockedBrand)
-  const draft = isFree.value ? startPageDraft : draftBeside(place)
+  const draft = isFree.value ? startPageDraft() : draftBeside(place)
   const { text, enriching, error, enriched } = draft
   /** The text without its mentions. */
   const prompt = ref('')
