@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { createBrand } from '#main/brands/brand-store.ts'
+import { until } from '../support/until.ts'
 import { createBrand as requestBrand } from './support/brand-requests.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
@@ -42,6 +43,19 @@ test('what was typed last in a brief is there after the window was closed, and a
   await goTo(`/brands/${id}`)
   await field('Avoid').waitFor()
   assert.equal(await field('Avoid').inputValue(), 'gulls')
+})
+
+test('what is typed is stored soon, without being asked; an emptied name waits for the next one', async () => {
+  const stored = async () => {
+    const answer = await studio.page.evaluate((brandId) => window.appBridge.getBrand(brandId), id)
+    return answer.ok ? answer.brand : assert.fail(answer.error)
+  }
+  await field('Brand name').last().fill('')
+  await field('Avoid').fill('geese')
+  await until(async () => (await stored()).avoidList === 'geese')
+  assert.equal((await stored()).name, 'Salt')
+  await field('Brand name').last().fill('Pepper')
+  await until(async () => (await stored()).name === 'Pepper')
 })
 
 test('an assistant’s pictures stay beside what the user has typed, and a deleted brand takes no brief', async () => {

@@ -22,7 +22,7 @@ function postStore(post: SocialCreation) {
   function write(changes: Partial<SocialCreation>): SocialPostAnswer {
     stored = { ...stored, ...changes, updatedAt: stored.updatedAt + 1 }
     for (const listener of listeners) listener(stored.id)
-    return { ok: true, creation: stored }
+    return { ok: true, creation: structuredClone(stored) }
   }
   const store: LayoutStore = {
     getCreation: async () => ({ ok: true, creation: stored }),
@@ -110,6 +110,17 @@ test('changes are stored by themselves, and can still be undone afterwards', asy
   assert.deepEqual(editor.saved.at(-1), ['portrait', 'ink'])
   editor.paint('dominant')
   assert.equal(editor.copy.canRedo.value, false)
+})
+
+test('who types on without a pause is saved every three seconds', async () => {
+  for (let letter = 10; letter < 24; letter++) {
+    editor.paint(`#0000${letter}`)
+    await pause(500)
+  }
+  assert.deepEqual(editor.saved, [
+    ['portrait', '#000015'],
+    ['portrait', '#000021'],
+  ])
 })
 
 test('a change that can not be stored is reported, but not that its post was deleted: the editor says so', async () => {
@@ -240,22 +251,27 @@ test('what a model has changed can be taken back in each format, with the pictur
 })
 
 for (const [title, isFixed] of [
-  ['a change that a review refuses is stored once the review has left the layout as it was', false],
-  ['a change that a review refuses gives way to what the review has changed, and can be brought back', true],
+  ['changes that a review refuses are stored once the review has left the layout as it was', false],
+  ['changes that a review refuses give way to what the review has changed, and can be brought back', true],
 ] as const) {
   test(title, async () => {
     editor.paint('ink')
     editor.change({ run: REVIEW })
     await pause()
-    assert.deepEqual([editor.saved, editor.errors, editor.ground()], [[], [], 'ink'])
+    editor.paint('dominant')
+    await pause()
+    assert.deepEqual([editor.saved, editor.errors, editor.ground()], [[], [], 'dominant'])
     const { portrait, square } = editor.layouts()
     const background = isFixed ? 'accent' : portrait!.background
     editor.change({ run: null, layouts: { portrait: { ...portrait!, background }, square: square! } })
     await settle()
-    assert.equal(editor.ground(), isFixed ? 'accent' : 'ink')
-    assert.deepEqual([editor.saved.length, editor.errors], [isFixed ? 0 : 1, []])
+    assert.equal(editor.ground(), isFixed ? 'accent' : 'dominant')
+    assert.deepEqual([editor.saved.length, editor.errors], [isFixed ? 0 : 2, []])
     assert.deepEqual(editor.overtaken, isFixed ? [true] : [])
     if (isFixed) editor.copy.undo()
-    assert.equal(editor.ground(), 'ink')
+    for (const step of ['dominant', 'ink', 'paper']) {
+      assert.equal(editor.ground(), step)
+      editor.copy.undo()
+    }
   })
 }

@@ -1,5 +1,5 @@
 import { useToast } from '@nuxt/ui/composables'
-import { useEventListener } from '@vueuse/core'
+import { useEventListener, watchDebounced } from '@vueuse/core'
 import { computed, reactive, ref, watch } from 'vue'
 import { onBeforeRouteLeave, onBeforeRouteUpdate, useRoute, useRouter } from 'vue-router'
 import type { BrandPatch } from '#bridge/brands.ts'
@@ -23,6 +23,9 @@ import {
 import { useChosenLogo } from './use-chosen-logo.ts'
 import { newBrandForm } from './new-brand-form.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
+
+/** From the first change that isn't stored yet. */
+const MAX_UNSAVED_MS = 3000
 
 /** The brief of the brand on the page: what the user edits, and how it reaches the stored brand. */
 export function useBrandBrief(workspace: BrandWorkspace) {
@@ -112,16 +115,18 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     }
   }
 
-  /** Shows a refusal; null then. */
+  /** Shows a refusal, unless nobody has asked for the call; null then. */
   async function send<Answer extends IpcResult>(
     call: () => Promise<Answer>,
+    { unnoticed = false } = {},
   ): Promise<Extract<Answer, { ok: true }> | null> {
+    const refuse = (reason: unknown) => unnoticed || workspace.isMissing.value || notifyError(reason)
     try {
       const answer = await call()
       if (answer.ok) return answer as Extract<Answer, { ok: true }>
-      if (!workspace.isMissing.value) notifyError(answer)
+      refuse(answer)
     } catch (error) {
-      notifyError(error)
+      refuse(error)
     }
     return null
   }
@@ -131,8 +136,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return saving(async () => {
       if (!(await storePendingLogo())) return false
       if (isNew) return createOnce()
-      briefSaves = briefSaves.then(storeEdits)
-      if (!(await briefSaves)) return false
+      if (!(await storeInTurn())) return false
       if (!quiet) notifySuccess(translate('common.saved'))
       return true
     })
@@ -141,20 +145,35 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   /** One after the other: each stores what has changed since the last that was stored. */
   let briefSaves: Promise<boolean> = Promise.resolve(true)
 
-  async function storeEdits(): Promise<boolean> {
+  function storeInTurn(options?: { unnoticed?: boolean }): Promise<boolean> {
+    briefSaves = briefSaves.then(() => storeEdits(options))
+    return briefSaves
+  }
+
+  async function storeEdits({ unnoticed = false } = {}): Promise<boolean> {
     // The form is empty until the brand has been read, and would wipe it.
     if (!savedForm) return false
-    const latest = await send(workspace.ask)
+    const latest = await send(workspace.ask, { unnoticed })
     if (!latest) return false
     fillForm(latest.brand)
     const sent = copyOf(form)
-    const edits = editedBrief(savedForm, form)
-    const answer = await send(() => api.update(brandId, edits))
+    // Whoever has emptied it is about to write another one.
+    if (unnoticed && !sent.name.trim()) sent.name = savedForm.name
+    const edits = editedBrief(savedForm, sent)
+    const answer = await send(() => api.update(brandId, edits), { unnoticed })
     if (!answer) return false
     savedForm = sent
     knownForm = brandFormOf(answer.brand)
     acceptBrand(answer.brand)
     return true
+  }
+
+  /** At a kill, what was typed last is all that is lost. */
+  async function storeUnnoticed(): Promise<void> {
+    if (unsavedEdits()) await storeInTurn({ unnoticed: true })
+  }
+  if (!isNew) {
+    watchDebounced(form, storeUnnoticed, { debounce: MAX_UNSAVED_MS, maxWait: MAX_UNSAVED_MS })
   }
 
   /** What would be stored now; null when there is nothing. */

@@ -74,17 +74,34 @@ export async function saveLeftEdits(store: LayoutStore): Promise<boolean> {
   return isOvertaken
 }
 
+/** The latest change of each format that is on its way: the next one follows it. */
+const latestSavings = new Map<string, Promise<LayoutSaving>>()
+
 /**
  * Saves a layout. When the last picture of a post has arrived, a review of it begins by itself, and refuses what the
  * user is just changing: then the change waits, and counts if the review has left the layout as it was.
  */
 export async function saveLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<LayoutSaving> {
   unsaved.value = [...unsaved.value, edit]
+  const place = `${edit.id} ${edit.format}`
+  const saving = saveAfter(latestSavings.get(place), store, edit)
+  latestSavings.set(place, saving)
   try {
-    return await sendLayoutEdit(store, edit)
+    return await saving
   } finally {
+    if (latestSavings.get(place) === saving) latestSavings.delete(place)
     forgetEdit(edit)
   }
+}
+
+async function saveAfter(
+  earlier: Promise<LayoutSaving> | undefined,
+  store: LayoutStore,
+  edit: LayoutEdit,
+): Promise<LayoutSaving> {
+  const outcome = earlier && (await earlier.catch(() => null))
+  // It was made from what gave way.
+  return outcome?.overtakenBy ? outcome : sendLayoutEdit(store, edit)
 }
 
 async function sendLayoutEdit(store: LayoutStore, edit: LayoutEdit): Promise<LayoutSaving> {

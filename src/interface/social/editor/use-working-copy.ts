@@ -1,3 +1,4 @@
+import { useDebounceFn } from '@vueuse/core'
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { recogniseFailure } from '#shared/failures.ts'
@@ -16,6 +17,8 @@ import { type LayoutHistory, layoutHistory } from './layout-histories.ts'
 import { patchLayer } from './template-edits.ts'
 
 const SAVE_PAUSE_MS = 600
+/** Who types on makes no pause. */
+const MAX_UNSAVED_MS = 3000
 
 interface WorkingCopyOptions {
   store: LayoutStore
@@ -46,8 +49,9 @@ export function useWorkingCopy({
   /** What somebody else has stored while a change was on its way: the change replaces it. */
   let covered: SocialTemplate | null = null
   let waiting: LayoutEdit | null = null
-  let timer: ReturnType<typeof setTimeout> | undefined
   const underway = new Set<LayoutEdit>()
+  /** So that a gesture of many small steps is stored once. */
+  const flushInPause = useDebounceFn(() => flush(), SAVE_PAUSE_MS, { maxWait: MAX_UNSAVED_MS })
   /** Uploaded pictures on their way to their layers. */
   const arriving = createArrivingFiles()
 
@@ -108,8 +112,11 @@ export function useWorkingCopy({
     const isSaving = waiting !== null || [...underway].some(isShown)
     const key = layoutKey(layout, format())
     if (!history.value || !layout || (!isSaving && key !== baseline)) return load()
-    if (key !== baseline) covered = layout
-    baseline = key
+    // What a change on its way was made from is nobody else's.
+    if (key !== baseline && ![...underway].some((edit) => isShown(edit) && edit.before === key)) {
+      covered = layout
+      baseline = key
+    }
     show(withPicturesOf(layout, history.value.latest.value))
   }
 
@@ -126,19 +133,18 @@ export function useWorkingCopy({
     save()
   }
 
-  /** After a pause, so that a gesture of many small steps is stored once. */
   function save(): void {
-    clearTimeout(timer)
     const { id } = post() ?? {}
     if (!id || !copy.value) return
     const isChanged = layoutKey(copy.value, format()) !== baseline
     waiting = isChanged ? { id, format: format(), layout: copy.value, before: baseline } : null
-    if (waiting) timer = setTimeout(() => void flush(), SAVE_PAUSE_MS)
+    if (waiting) void flushInPause()
+    else flushInPause.cancel()
   }
 
   /** Answers whether everything is stored. */
   async function flush(): Promise<boolean> {
-    clearTimeout(timer)
+    flushInPause.cancel()
     const edit = waiting
     waiting = null
     if (!edit) return true
@@ -155,6 +161,8 @@ export function useWorkingCopy({
       saved(answer.creation)
       return true
     }
+    // A later change brings this one along.
+    const isFollowed = isShown(edit) && (waiting !== null || [...underway].some(isShown))
     if (answer.overtakenBy) {
       saved(answer.overtakenBy)
       // The page passes it on.
@@ -163,8 +171,7 @@ export function useWorkingCopy({
       // That a post was deleted meanwhile is told once, by its editor.
       failed(answer.error)
     }
-    // A later change brings this one along.
-    if (isShown(edit) && (waiting || [...underway].some(isShown))) return false
+    if (isFollowed) return false
     if (isShown(edit)) load()
     if (answer.overtakenBy) overtaken(isShown(edit))
     return false
