@@ -2,13 +2,12 @@ import type { UnsentChange, UnsentRow } from '#bridge/unsent.ts'
 import { isRecord } from '#shared/records.ts'
 import { flushDatabase, getDatabase, inTransaction, statement } from './database.ts'
 
-/** Whose end is also that of all that was begun for them. Their ids are unique wherever they stand. */
+/** Whose end is also that of all that was begun for them. Their ids can be told apart inside any other text. */
 const SUBJECT_TABLES = [
   'brands',
   'brand_patterns',
   'characters',
   'custom_recipes',
-  'orchestrations',
   'photo_edits',
   'photo_edit_versions',
   'social_creations',
