@@ -388,6 +388,27 @@ test('a chain that was cut short goes on from each of its pictures, once', async
   assert.deepEqual(prices(), [null, null])
 })
 
+test('a finished picture that is also wired into the next step goes through it once, for the price of one', async () => {
+  const canvas = canvasOf(
+    {
+      ...prompt(1),
+      one: [
+        'output',
+        { promptNodeId: 'prompt', status: 'completed', fileName: 'one.png', awaitsChain: true },
+      ],
+      ink,
+    },
+    [SETTINGS, ...chainOf('prompt', 'ink'), 'one.image-out > ink.image-in'],
+  )
+  const one = canvas.node('one') as NodeOf<'output'>
+  assert.deepEqual(computeOnwardMetrics(canvas, one), { runs: 1, cents: 10 })
+  await launchOnward(canvas, one)
+  assert.deepEqual(
+    studio.jobs.map(({ fileNames }) => fileNames),
+    [['one.png']],
+  )
+})
+
 test('a chain goes on in a document that was left, and ends with one that was deleted', async () => {
   const stored = storedCanvas({ ...prompt(1), ink }, [SETTINGS, ...chainOf('prompt', 'ink')])
   for (const [id, orders] of [

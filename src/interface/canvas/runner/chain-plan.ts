@@ -25,10 +25,10 @@ export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Lau
  * run. Null where there is nothing to go on with: it lies elsewhere, or its node makes no such image any more.
  */
 export function computeOnwardMetrics(canvas: PlannedCanvas, output: NodeOf<'output'>): Launch | null {
-  const { promptNodeId, origin, status, error, awaitsChain } = output.data
+  const { promptNodeId, origin, status, fileName, error, awaitsChain } = output.data
   const node = canvas.node(promptNodeId)
-  if (status === 'completed') {
-    const behind = stepsBehind(canvas, promptNodeId)
+  if (status === 'completed' && fileName) {
+    const behind = stepsBehind(canvas, promptNodeId, fileName)
     return awaitsChain && behind.runs > 0 && makesResults(canvas, promptNodeId) ? behind : null
   }
   if (status !== 'failed' || !origin || !node || isKeptElsewhere(error)) return null
@@ -53,16 +53,19 @@ function launchAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'ou
   return launchOf(planRecipe(canvas, node, { chained, again: output }))
 }
 
-/** What each finished image of a node sets off in the steps behind it. */
+/** What each finished image of a node sets off in the steps behind it, or this one alone. */
 export function stepsBehind(
   canvas: PlannedCanvas,
   id: string,
+  picture = COMING,
   path: ReadonlySet<string> = new Set(),
 ): Launch {
   const onward = new Set([...path, id])
   const launches = chainTargets(canvas, id)
     .filter((target) => !onward.has(target.id))
-    .map((target) => withSteps(stepRuns(canvas, target), stepsBehind(canvas, target.id, onward)))
+    .map((target) =>
+      withSteps(stepRuns(canvas, target, picture), stepsBehind(canvas, target.id, COMING, onward)),
+    )
   return {
     runs: launches.reduce((sum, { runs }) => sum + runs, 0),
     cents: launches.reduce((sum, { cents }) => sum + cents, 0),
@@ -123,7 +126,7 @@ export function withSteps(own: Launch, behind: Launch): Launch {
 }
 
 /** What a step makes each time it runs: a chained one with one picture more than are wired in. */
-function stepRuns(canvas: PlannedCanvas, node: CanvasNode): Launch {
+function stepRuns(canvas: PlannedCanvas, node: CanvasNode, picture = COMING): Launch {
   const isHead = chainSource(canvas, node.id) === null
   if (node.type === 'prompt') {
     // The head keeps its price while it is written anew.
@@ -133,7 +136,7 @@ function stepRuns(canvas: PlannedCanvas, node: CanvasNode): Launch {
   if (node.type !== 'function') return NOTHING
   // A head without pictures counts as if it had one.
   const isComing = !isHead || recipeInputFiles(canvas, node.id).length === 0
-  return launchOf(planRecipe(canvas, node, { chained: isComing ? COMING : null }))
+  return launchOf(planRecipe(canvas, node, { chained: isComing ? picture : null }))
 }
 
 export function launchOf(images: readonly RecipeImage[]): Launch {
