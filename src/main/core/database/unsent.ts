@@ -2,7 +2,7 @@ import type { UnsentChange, UnsentRow } from '#bridge/unsent.ts'
 import { isRecord } from '#shared/records.ts'
 import { flushDatabase, getDatabase, inTransaction, statement } from './database.ts'
 
-/** Whose end is also that of all that was begun for them. Their ids can be told apart inside any other text. */
+/** Whose end is also that of all that was begun for them. */
 const SUBJECT_TABLES = [
   'brands',
   'brand_patterns',
@@ -28,9 +28,10 @@ export function migrateUnsent(): void {
      )`,
   )
   // Records are deleted in many places, also along with others: the database itself forgets what was begun for them.
+  // A short id, which an imported record may have, could stand in any text by chance.
   for (const table of SUBJECT_TABLES) {
     database.exec(
-      `CREATE TRIGGER IF NOT EXISTS forget_unsent_of_${table} AFTER DELETE ON ${table}
+      `CREATE TRIGGER IF NOT EXISTS forget_unsent_of_${table} AFTER DELETE ON ${table} WHEN length(OLD.id) >= 36
        BEGIN DELETE FROM unsent WHERE instr(subject, OLD.id) > 0; END`,
     )
   }
