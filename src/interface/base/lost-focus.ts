@@ -23,6 +23,8 @@ export function findLostFocus(): void {
   let pointerWasLast = true
   const on = { capture: true, passive: true }
   window.addEventListener('pointerdown', () => (pointerWasLast = true), on)
+  // A field that is scrolled away, and taken off the page for it, hands its focus to nobody.
+  window.addEventListener('wheel', () => (pointerWasLast = true), on)
   window.addEventListener('keydown', () => (pointerWasLast = false), on)
 
   window.addEventListener('focusin', ({ target }) => {

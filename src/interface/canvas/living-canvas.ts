@@ -48,7 +48,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
   const nodesById = computed(() => new Map(state.nodes.map((node) => [node.id, node])))
   const wiring = computed(() => wiringOf(state.edges))
   const saving = createCanvasSaving(() => bridge.updateOrchestration(stored.id, savedForm()))
-  const { saveStatus, hasUnsaved, flushSave, stopSaving } = saving
+  const { saveStatus, hasUnsaved, flushSave, saveAtEnd, stopSaving } = saving
   let isRestored = false
 
   function scheduleSave(): void {
@@ -239,6 +239,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     restore,
     scheduleSave,
     flushSave,
+    saveAtEnd,
     stopSaving,
   } satisfies CanvasGraph & Record<string, unknown>
 }

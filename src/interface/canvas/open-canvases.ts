@@ -18,7 +18,7 @@ interface OpenCanvas {
 const openCanvases = new Map<number, OpenCanvas>()
 
 window.addEventListener('beforeunload', () => {
-  for (const { canvas } of openCanvases.values()) void canvas.flushSave()
+  for (const { canvas } of openCanvases.values()) canvas.saveAtEnd()
 })
 
 /** The document as it lives, else as it is stored. Whoever opens it leaves it again: `leaveCanvas`. */

@@ -138,6 +138,31 @@ test('the last state is written last, one write at a time', async () => {
   assert.equal(canvas.saveStatus, null)
 })
 
+test('who types on without a pause is saved every three seconds', async () => {
+  const canvas = createLivingCanvas(stored, [])
+  let finish = () => {}
+  write = () => new Promise((resolve) => (finish = () => resolve({ ok: true })))
+  const type = async (seconds: number) => {
+    for (let letter = 0; letter < seconds * 2; letter += 1) {
+      canvas.setTitle(`${canvas.title}.`)
+      await pass(500)
+    }
+  }
+  await type(3)
+  assert.equal(written.length, 1)
+  // A slow write is followed at once by the one that was due meanwhile, and by no other.
+  await type(4)
+  assert.equal(written.length, 1)
+  finish()
+  await answered()
+  assert.equal(written.length, 2)
+  finish()
+  await type(2)
+  assert.deepEqual([written.length, canvas.saveStatus], [2, 'saving'])
+  await pass(500)
+  assert.equal(written.at(-1)?.title, canvas.title)
+})
+
 test('a failed save says so until the next change, which saves everything', async () => {
   for (const failure of [
     async () => ({ ok: false, error: 'Disk full' }),

@@ -27,7 +27,7 @@ export function useSheetKeys(): void {
     const element = target instanceof Element ? target : document.body
     if (event.ctrlKey || event.metaKey) {
       if (key.toLowerCase() !== 'a' || shiftKey) return
-      selectAll()
+      if (isSheetItself(element)) selectAll()
     } else if (!isSheetItself(element)) return
     else if (key === 'Delete' || key === 'Backspace') removeAt(element)
     else if (ARROWS[key]) move(ARROWS[key], shiftKey ? LARGE_STEP : STEP)
