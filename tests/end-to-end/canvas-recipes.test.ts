@@ -166,6 +166,11 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
   const ordered = orderedPrompts().slice(before)
   assert.equal(ordered.length, 3)
   assert.ok(ordered.some((prompt) => /SCENE DIRECTION.*On a tram ticket/s.test(prompt)))
+  // The user's own words are still there.
+  await page.getByRole('button', { name: 'Prompt versions' }).click()
+  await page.getByRole('button', { name: 'Use' }).first().click()
+  assert.equal(await ownScene.inputValue(), 'On a tram ticket')
+  await page.keyboard.press('Escape')
 
   await page.getByText('Pick a brand').click()
   await page.getByRole('option', { name: 'Fernwood' }).click()

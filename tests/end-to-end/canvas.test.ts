@@ -151,6 +151,7 @@ test('a card that is larger than the picture before it covers nothing, and neith
   await page.getByRole('button', { name: 'References', exact: true }).click()
   await page.getByRole('button', { name: 'Character', exact: true }).click()
   await nodes('function').getByText('Pick a character').waitFor()
+  await nodes('prompt').getByText('Prompt', { exact: true }).click()
   for (const keys of ['Control+a', 'Control+c', 'Control+v', 'Control+v']) await page.keyboard.press(keys)
   // Only what is in sight is drawn, and what is pasted may come after the first look.
   await until(async () => {

@@ -105,6 +105,11 @@ export interface FunctionNodeData {
   userPrompt?: string
   userPromptExpanded?: boolean
   enriched?: boolean
+  /** As a prompt's node has them, of the text that enrichment rewrites. */
+  originalPrompt?: string | null
+  enrichedPrompt?: string | null
+  isEnrichedEdited?: boolean
+  earlierPrompts?: readonly string[]
   isEnriching?: boolean
   /** The image that came last along the chain. */
   chainedRef?: string | null
@@ -283,6 +288,11 @@ const FUNCTION_VALUES = {
   userPrompt: isText,
   userPromptExpanded: isFlag,
   enriched: isFlag,
+  originalPrompt: isText,
+  enrichedPrompt: isText,
+  isEnrichedEdited: isFlag,
+  earlierPrompts: (value) =>
+    value === null || (Array.isArray(value) && value.length === textList(value).length),
   chainedRef: isText,
   logoModelId: isText,
   characterId: isText,

@@ -78,8 +78,8 @@ globalThis.fetch = (async (address: string) =>
 const { createLivingCanvas } = await import('#interface/canvas/living-canvas.ts')
 const { leaveCanvas, openCanvas } = await import('#interface/canvas/open-canvases.ts')
 const { runPrompt } = await import('#interface/canvas/runner/prompt-run.ts')
-const { enrichPromptNode, choosePromptVersion } =
-  await import('#interface/canvas/runner/prompt-enrichment.ts')
+const { enrichPromptNode } = await import('#interface/canvas/runner/prompt-enrichment.ts')
+const { chosenVersions } = await import('#interface/canvas/runner/prompt-versions.ts')
 const { captureRegistry } = await import('#interface/canvas/runner/capture-registry.ts')
 const { computePnCostCents, computePnRuns } = await import('#interface/canvas/runner/run-plan.ts')
 
@@ -95,6 +95,8 @@ const canvasOf = (...given: Parameters<typeof storedCanvas>) =>
   createLivingCanvas(storedCanvas(...given), MODELS)
 type Canvas = ReturnType<typeof canvasOf>
 const promptOf = (canvas: Canvas) => (canvas.node('prompt') as NodeOf<'prompt'>).data
+const choose = (canvas: Canvas, version: { text: string; enriched: boolean }) =>
+  canvas.updateNodeData(canvas.node('prompt') as NodeOf<'prompt'>, chosenVersions(promptOf(canvas), version))
 const outputsOf = (canvas: Canvas) =>
   canvas.nodes.flatMap((node) => (node.type === 'output' ? node.data : []))
 
@@ -428,7 +430,7 @@ test('what was written on in one version of a prompt is there again after a look
   const node = canvas.node('prompt') as NodeOf<'prompt'>
   const use = (enriched: boolean) => {
     const text = (enriched ? node.data.enrichedPrompt : node.data.originalPrompt) ?? ''
-    choosePromptVersion(canvas, node, { text, enriched })
+    choose(canvas, { text, enriched })
   }
   await enrichPromptNode(canvas, 'prompt')
   canvas.updateNodeData(node, { prompt: 'Full brief: Tea, with milk' })
@@ -449,15 +451,15 @@ test('no words of the user are lost when the other version is enriched anew, or 
   const node = canvas.node('prompt') as NodeOf<'prompt'>
   await enrichPromptNode(canvas, 'prompt')
   canvas.updateNodeData(node, { prompt: 'My own brief' })
-  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  choose(canvas, { text: 'Tea', enriched: false })
   await enrichPromptNode(canvas, 'prompt')
   assert.deepEqual(promptOf(canvas).earlierPrompts, ['My own brief'])
 
-  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  choose(canvas, { text: 'Tea', enriched: false })
   canvas.updateNodeData(node, { prompt: 'Coffee' })
-  choosePromptVersion(canvas, node, { text: 'Tea', enriched: false })
+  choose(canvas, { text: 'Tea', enriched: false })
   assert.deepEqual(promptOf(canvas).earlierPrompts, ['Coffee', 'My own brief'])
-  choosePromptVersion(canvas, node, { text: 'My own brief', enriched: false })
+  choose(canvas, { text: 'My own brief', enriched: false })
   const { prompt, originalPrompt, earlierPrompts } = promptOf(canvas)
   assert.deepEqual([prompt, originalPrompt], ['My own brief', 'My own brief'])
   assert.deepEqual(earlierPrompts, ['Tea', 'Coffee', 'My own brief'])

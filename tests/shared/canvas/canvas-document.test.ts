@@ -62,6 +62,7 @@ test('one damaged value of a recipe leaves the others', () => {
     recipeId: 'custom-1',
     userPrompt: 5,
     chainedRef: {},
+    earlierPrompts: ['Tea', 5],
     brandId: 'b',
     brandLogo: 'yes',
     own: [1],

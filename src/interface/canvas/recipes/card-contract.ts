@@ -7,6 +7,7 @@ import { useCanvas } from '../use-canvas.ts'
 import { exceedsBalance } from '../runner/run-plan.ts'
 import { type Obstacle, recipeRunGate } from '../nodes/run-gate.ts'
 import { type Launch, launchOf, withSteps } from '../runner/chain-plan.ts'
+import { enrichedVersions, type PromptVersions } from '../runner/prompt-versions.ts'
 import { COMING, type RecipeImage, recipeImages } from '../runner/recipe-plan.ts'
 import type { CanvasRecipe } from './canvas-recipes.ts'
 
@@ -132,28 +133,54 @@ export function localRunState(
   )
 }
 
-/** Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. */
+/**
+ * Rewrites the user's text for the recipe's model, and ends well though the card has left the screen. Both versions stay
+ * in the node: `PromptVersions.vue` shows them.
+ */
 export function useCardEnrichment(
   card: RecipeCard,
-  text: () => string = () => card.nodeData.userPrompt ?? '',
+  textOf: (data: Readonly<FunctionNodeData>) => string = ({ userPrompt }) => userPrompt ?? '',
   /** Out of the node's data as it is by then. */
-  changesFor: (enriched: string, data: Readonly<FunctionNodeData>) => Partial<FunctionNodeData> = (
+  changesFor: (text: string, data: Readonly<FunctionNodeData>) => Partial<FunctionNodeData> = (
     userPrompt,
   ) => ({ userPrompt }),
 ) {
   const canvas = useCanvas()
   const node = canvas.node(card.nodeId)
+  /** Null while there is only one. */
+  const versions = computed(() => {
+    const { originalPrompt, enrichedPrompt } = card.nodeData
+    return originalPrompt && enrichedPrompt ? versionsOf(card.nodeData) : null
+  })
   const { onEnrich } = useNodeEnrich({
-    getPrompt: text,
+    getPrompt: () => textOf(card.nodeData),
     getOptions: () => ({ modelId: card.recipe.modelId }),
     isEnriching: () => card.nodeData.isEnriching === true,
-    patchData({ userPrompt, ...state }) {
+    patchData({ userPrompt, isEnriching }) {
       if (node?.type !== 'function') return
-      const isAnswered = userPrompt !== undefined
-      canvas.updateNodeData(node, { ...state, ...(isAnswered && changesFor(userPrompt, node.data)) })
+      if (isEnriching !== undefined) canvas.updateNodeData(node, { isEnriching })
+      if (userPrompt === undefined) return
+      write(enrichedVersions(versionsOf(node.data), userPrompt))
       // It is paid for.
-      if (isAnswered) void canvas.flushSave()
+      void canvas.flushSave()
     },
   })
-  return { enrich: () => void canvas.whileWorking(onEnrich) }
+
+  function versionsOf(data: Readonly<FunctionNodeData>): PromptVersions {
+    return {
+      prompt: textOf(data),
+      enriched: data.enriched === true,
+      originalPrompt: data.originalPrompt ?? null,
+      enrichedPrompt: data.enrichedPrompt ?? null,
+      isEnrichedEdited: data.isEnrichedEdited === true,
+      earlierPrompts: data.earlierPrompts ?? [],
+    }
+  }
+
+  function write({ prompt, ...others }: PromptVersions): void {
+    if (node?.type !== 'function') return
+    canvas.updateNodeData(node, { ...others, ...changesFor(prompt, node.data) })
+  }
+
+  return { enrich: () => void canvas.whileWorking(onEnrich), versions, chooseVersion: write }
 }

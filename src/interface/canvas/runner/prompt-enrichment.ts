@@ -1,12 +1,12 @@
 import type { EnrichPromptOptions } from '#bridge/openrouter.ts'
 import { contextNodes } from '#shared/canvas/canvas-graph.ts'
-import type { NodeOf, PromptNodeData } from '#shared/canvas/canvas-nodes.ts'
 import { mentionCharacters, spellOutCharacters } from '#shared/characters/character-rules.ts'
 import type { Character } from '#shared/characters/characters.ts'
 import { posePromptBlock } from '#shared/poser/pose-prompt.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
+import { enrichedVersions } from './prompt-versions.ts'
 import { captureReposers, chosenIds, mentionedCharacters } from './run-context.ts'
 import { resolveSettingsList } from './run-plan.ts'
 import { placeAmong } from './run-request.ts'
@@ -16,7 +16,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
   return canvas.whileWorking(async () => {
     const node = canvas.node(promptId)
     if (node?.type !== 'prompt' || !node.data.prompt.trim() || node.data.isEnriching) return
-    const { prompt, enriched } = node.data
+    const { prompt } = node.data
     canvas.updateNodeData(node, { isEnriching: true, error: null })
     try {
       const mentioned = await mentionedCharacters(prompt)
@@ -24,14 +24,7 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       if (!answer.ok) throw new Error(answer.error)
       // Without its mention, nobody would put the character into the picture.
       const written = mentionCharacters(answer.enrichedPrompt, mentioned)
-      const { originalPrompt, isEnrichedEdited } = versionsNow(node.data)
-      replaceVersions(canvas, node, {
-        prompt: written,
-        enriched: true,
-        enrichedPrompt: written,
-        isEnrichedEdited: false,
-        originalPrompt: enriched && !isEnrichedEdited && originalPrompt ? originalPrompt : prompt,
-      })
+      canvas.updateNodeData(node, enrichedVersions(node.data, written))
       // It is paid for.
       void canvas.flushSave()
     } catch (cause) {
@@ -40,43 +33,6 @@ export function enrichPromptNode(canvas: LivingCanvas, promptId: string): Promis
       canvas.updateNodeData(node, { isEnriching: false })
     }
   })
-}
-
-/** The version that is left keeps what was written on in it. */
-export function choosePromptVersion(
-  canvas: LivingCanvas,
-  node: NodeOf<'prompt'>,
-  { text, enriched }: { text: string; enriched: boolean },
-): void {
-  const chosen = enriched
-    ? { enrichedPrompt: text, isEnrichedEdited: node.data.isEnrichedEdited }
-    : { originalPrompt: text }
-  replaceVersions(canvas, node, { prompt: text, enriched, ...versionsNow(node.data), ...chosen })
-}
-
-type Versions = Pick<PromptNodeData, 'originalPrompt' | 'enrichedPrompt' | 'isEnrichedEdited'>
-
-/** What stands in the field is the version in use, written on. */
-function versionsNow(data: PromptNodeData): Versions {
-  const { prompt, enriched, originalPrompt, enrichedPrompt, isEnrichedEdited } = data
-  if (prompt.trim() === '') return { originalPrompt, enrichedPrompt, isEnrichedEdited }
-  if (!enriched) return { originalPrompt: prompt, enrichedPrompt, isEnrichedEdited }
-  const isEdited = isEnrichedEdited || prompt !== enrichedPrompt
-  return { originalPrompt, enrichedPrompt: prompt, isEnrichedEdited: isEdited }
-}
-
-/** Words of the user that neither version holds any more join the earlier prompts, and stay there when they are used. */
-function replaceVersions(
-  canvas: LivingCanvas,
-  node: NodeOf<'prompt'>,
-  next: Versions & Pick<PromptNodeData, 'prompt' | 'enriched'>,
-): void {
-  const { originalPrompt, enrichedPrompt, isEnrichedEdited } = versionsNow(node.data)
-  const typed = [originalPrompt, isEnrichedEdited ? enrichedPrompt : null]
-    .filter((text) => text !== null)
-    .filter((text) => text !== next.originalPrompt && text !== next.enrichedPrompt)
-  const earlierPrompts = [...new Set([...typed, ...node.data.earlierPrompts])]
-  canvas.updateNodeData(node, { ...next, earlierPrompts })
 }
 
 async function askForEnrichment(
