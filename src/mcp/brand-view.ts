@@ -1,10 +1,5 @@
-import {
-  type Brand,
-  type BuildReview,
-  canRetryBrandGeneration,
-  isBrandBusy,
-  isBuildReview,
-} from '#shared/brands/brands.ts'
+import { retryOf } from '#shared/brands/brand-retry.ts'
+import { type Brand, type BuildReview, isBrandBusy, isBuildReview } from '#shared/brands/brands.ts'
 import { isRecord } from '#shared/records.ts'
 
 /** What an assistant needs of a brand. The whole record holds drawings and plans that would fill its memory. */
@@ -60,15 +55,20 @@ export function nextStep(brand: Brand, completeness: unknown): string {
     return `Next: the user chooses ${USER_CHOOSES[stage]} in Lunet's window, which shows the proposals now. Tell them, and look again with get_brand when they have chosen.`
   }
   if (isBeingBuilt(brand)) return 'Next: Lunet is making it. get_brand with wait true follows it.'
-  if (brand.generationError) {
-    const wayOn = !canRetryBrandGeneration(brand)
-      ? 'the brand is as it was'
-      : brand.status === 'error'
-        ? 'build_brand goes on from there, as "Try again" in the window does'
-        : 'the window offers to try again'
-    return `The last work on it failed: ${brand.generationError} Tell the user; ${wayOn}.`
+  const { status, generationError } = brand
+  const retry = retryOf(brand)
+  const goesOn = status === 'error' && retry !== null
+  if (generationError || goesOn) {
+    // Brands that came from elsewhere don't know why.
+    const reason = generationError ? `: ${generationError}` : '.'
+    const wayOn = goesOn
+      ? 'build_brand goes on from there, as "Try again" in the window does'
+      : retry
+        ? 'the window offers to try again'
+        : 'the brand is as it was'
+    return `The last work on it failed${reason} Tell the user; ${wayOn}.`
   }
-  if (brand.status !== 'draft') return 'The brand is finished and can be used for images and posts.'
+  if (status !== 'draft') return 'The brand is finished and can be used for images and posts.'
   const { ready, missing } = isRecord(completeness) ? completeness : {}
   if (ready === true) return 'Next: build_brand, if the user agrees to the cost.'
   return `Next: ${Array.isArray(missing) ? missing.join(' ') : 'go on with the brief.'}`

@@ -9,8 +9,9 @@ import { countSocialCreationsByBrand } from '#main/social/social-creations.ts'
 import { recordMcpRequest } from '#main/spending/account/spend-guard.ts'
 import { BRAND_MIN_BALANCE_CENTS } from '#shared/account/spend-limits.ts'
 import { IMAGERY_NOTE_MAX_CHARS } from '#shared/brands/brand-fields.ts'
+import { retryOf } from '#shared/brands/brand-retry.ts'
 import { isDefaultBrandName } from '#shared/brands/brand-text.ts'
-import { type Brand, canRetryBrandGeneration, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
+import { type Brand, isBrandReady, isBuildReview } from '#shared/brands/brands.ts'
 import {
   BRAND_TEXTS,
   BRAND_VIEWS,
@@ -111,7 +112,7 @@ export const routeBrandBuild = answeringBody(async (body, { response }) => {
   // A new build would throw away what the user has paid for and is just looking at.
   if (buildState?.mode === 'guided' && isBuildReview(buildState.stage)) leaveChoiceToUser(id)
   // What a failed build has made is paid for: it goes on from there, as with "Try again" in the window.
-  const goesOn = stored.status === 'error' && canRetryBrandGeneration(stored)
+  const goesOn = stored.status === 'error' && retryOf(stored) !== null
   const cents = goesOn ? Math.ceil(retryCents(stored)) : BRAND_MIN_BALANCE_CENTS
   await refuseLowBalance(
     `The OpenRouter balance is below the ${cents} tokens a brand build needs. Ask the user to top up their OpenRouter credits.`,

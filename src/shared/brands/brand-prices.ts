@@ -1,7 +1,7 @@
 import { picturePriceCents, type PricedModel, referencesCostCents } from '../generation/picture-price.ts'
 import type { AdminModel } from '../maker/admin-models.ts'
 import { redoReferences } from './board/redo-references.ts'
-import { planRetry } from './brand-retry.ts'
+import { lookUpRetry, retryOf } from './brand-retry.ts'
 import type { Brand, BuildStep } from './brands.ts'
 
 /** A build draws its board in as many batches. */
@@ -82,16 +82,16 @@ export function brandPrices({ catalogue, logoModel, batchModelIds, patternShotMo
     redo,
     step,
 
-    /** Of what failed; see `planRetry`. */
     retry(brand: Brand): number | null {
-      const { failedOrder, moodImages } = brand
-      if (failedOrder?.kind === 'packshots') return patternShots
-      if (failedOrder?.kind === 'logos') return logos
-      if (failedOrder) return redo(brand, failedOrder.images)
-      const { step: failedStep, onlyFailedImages } = planRetry(brand)
-      if (!onlyFailedImages) return step(brand, failedStep)
-      const failed = moodImages?.filter(({ status }) => status === 'failed') ?? []
-      return redo(brand, failed)
+      const retry = retryOf(brand)
+      if (!retry) return null
+      return lookUpRetry<number | null>(retry, {
+        redo: ({ images }) => redo(brand, images),
+        packshots: () => patternShots,
+        logos: () => logos,
+        missing: ({ images }) => redo(brand, images),
+        step: ({ step: failed }) => step(brand, failed),
+      })
     },
 
     /** What the steps of a new build come to, however many pictures the old board has. A logo that is there stays. */

@@ -243,20 +243,6 @@ export function inspirationMashup(brand: Inspired): string | null {
   return accepted?.mashupFileName && accepted.mashupText === accepted.text ? accepted.mashupFileName : null
 }
 
-/** Whether a failed build, or failed pictures of the board, can be made again. */
-export function canRetryBrandGeneration({
-  status,
-  moodImages,
-  buildState,
-  failedOrder,
-}: Pick<Brand, 'status' | 'moodImages' | 'buildState' | 'failedOrder'>): boolean {
-  const has = (wanted: MoodImage['status']) => moodImages?.some((image) => image.status === wanted) ?? false
-  if (isBrandBusy({ status, buildState }) || has('processing')) return false
-  if (failedOrder || has('failed') || buildState?.stage === 'error') return true
-  if (status !== 'error') return false
-  return buildState ? buildState.stage !== 'complete' : !has('completed')
-}
-
 /** What is made once the user has accepted a palette: the logo and the patterns only where they are still missing. */
 export function stageAfterPalette(
   brand: Pick<Brand, 'logoFileName' | 'patternMode' | 'patternSelection'>,

@@ -17,7 +17,6 @@ import {
   type BrandBuildStage,
   type BrandBuildState,
   type BrandStatus,
-  canRetryBrandGeneration,
   type LogoCandidate,
   type MoodImage,
 } from '#shared/brands/brands.ts'
@@ -145,21 +144,6 @@ test('an exit while interrupted work is being settled leaves all of it to the ne
   getDatabase().exec('DROP TRIGGER exit')
   failOrphanedBrandWork()
   assert.deepEqual([getBrand(id)?.status, getBrand(id)?.generationError], ['error', BRAND_WORK_LOST_ERROR])
-})
-
-test('only what has failed can be made again', () => {
-  const cases: [BrandStatus, MoodImage[], BrandBuildState | null, boolean][] = [
-    ['done', images('completed'), null, false],
-    ['done', images('completed', 'failed'), null, true],
-    ['images_pending', images('failed'), null, false],
-    ['draft', [], buildState('error'), true],
-    ['error', [], null, true],
-    ['error', images('completed'), null, false],
-    ['error', images('completed'), buildState('complete'), false],
-  ]
-  for (const [status, moodImages, state, retry] of cases) {
-    assert.equal(canRetryBrandGeneration({ status, moodImages, buildState: state, failedOrder: null }), retry)
-  }
 })
 
 test('a stopped build leaves a brief, or the board that there already was', () => {

@@ -15,7 +15,8 @@ import { retryBrandGeneration } from '#main/brands/guided-build/retry.ts'
 import { startBrandGeneration } from '#main/brands/guided-build/start-and-stop.ts'
 import { setBroadcastTarget } from '#main/core/broadcast.ts'
 import { setAdminModelEnabled } from '#main/core/maker/admin-models.ts'
-import { type Brand, canRetryBrandGeneration, isBrandBusy } from '#shared/brands/brands.ts'
+import { retryOf } from '#shared/brands/brand-retry.ts'
+import { type Brand, isBrandBusy } from '#shared/brands/brands.ts'
 import { starterPatternRecipe } from '#shared/brands/patterns/pattern-proposals.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
 import { drawAnswer } from '#stand-ins/pictures.ts'
@@ -128,7 +129,7 @@ for (const [name, { order, since }] of Object.entries(retried)) {
     await failed(id)
     since?.(id)
     const [before] = current(id).patterns
-    assert.ok(canRetryBrandGeneration(current(id)))
+    assert.ok(retryOf(current(id)))
     retryBrandGeneration(id)
     assert.throws(() => retryBrandGeneration(id), /already in progress/)
     await settled(id)
@@ -137,7 +138,7 @@ for (const [name, { order, since }] of Object.entries(retried)) {
       patternId: picture.patternId && before?.id,
     }))
     assert.deepEqual(pictures(id), expected)
-    assert.equal(canRetryBrandGeneration(current(id)), false)
+    assert.equal(retryOf(current(id)), null)
 
     await failed(id)
     order(id)
@@ -214,7 +215,7 @@ test('a redone picture that comes late after all is not offered for sale again',
   assert.deepEqual(failedOrder?.kind === 'redo' && failedOrder.images.map((image) => image.id), ['two'])
   deliverBoardPicture(id, 'two', 'late-2.jpg')
   assert.equal(current(id).generationError, null)
-  assert.equal(canRetryBrandGeneration(current(id)), false)
+  assert.equal(retryOf(current(id)), null)
 })
 
 test('orders that fail at the same moment still leave their reason', async () => {

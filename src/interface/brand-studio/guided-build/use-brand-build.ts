@@ -5,7 +5,8 @@ import { useNotify } from '#interface/base/use-notify.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { useMediaFiles } from '#interface/media/use-media-files.ts'
 import { GUIDED_ROUND_LIMIT } from '#shared/brands/brand-fields.ts'
-import { canRetryBrandGeneration, stageAfterPalette } from '#shared/brands/brands.ts'
+import { retryOf } from '#shared/brands/brand-retry.ts'
+import { stageAfterPalette } from '#shared/brands/brands.ts'
 import { translate } from '#interface/messages.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import type { BrandWizard } from '#interface/brand-studio/brief/use-brand-wizard.ts'
@@ -157,10 +158,10 @@ export function useBrandBuild(workspace: BrandWorkspace, brief: BrandBrief, wiza
 
   async function retry(): Promise<void> {
     const held = brand.value
-    if (isDeciding.value || !held || !canRetryBrandGeneration(held)) return
-    const order = held.failedOrder
+    const order = held && retryOf(held)
+    if (isDeciding.value || !order) return
     if (!(await decide(() => api.retryGeneration(brandId)))) return
-    if (order && order.kind !== 'logos') {
+    if (order.kind === 'redo' || order.kind === 'packshots') {
       runningOp.value = 'regen'
       workspace.patternShotsOrdered.value = order.kind === 'packshots'
       return

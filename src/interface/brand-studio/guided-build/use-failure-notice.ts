@@ -2,7 +2,8 @@ import { nextTick, onScopeDispose, watch } from 'vue'
 import { isInSight } from '#interface/base/in-sight.ts'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { brandFailureText } from '#interface/brands/brand-failure-text.ts'
-import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
+import { retryOf } from '#shared/brands/brand-retry.ts'
+import type { Brand } from '#shared/brands/brands.ts'
 import type { BrandPrices } from '../use-brand-prices.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
 import type { BrandBuild } from './use-brand-build.ts'
@@ -22,7 +23,7 @@ export function useFailureNotice(
       if (!record || !held) return
       if (!record.generationError) return dismiss(id)
       // What else was being drawn held up another try until now.
-      const canTryNow = canRetryBrandGeneration(record) && !canRetryBrandGeneration(held)
+      const canTryNow = retryOf(record) && !retryOf(held)
       if ((!held.generationError || canTryNow) && !hasDrawer(record)) void tell(record)
     },
     // By the next tick, the page has forgotten what it had started.
@@ -38,7 +39,7 @@ export function useFailureNotice(
     if (isInSight('[data-brand-failure]')) return
     const { generationError, moodImages } = record
     const description = brandFailureText(generationError, undefined, moodImages)
-    if (!canRetryBrandGeneration(record)) return notifyError(generationError, undefined, { id, description })
+    if (!retryOf(record)) return notifyError(generationError, undefined, { id, description })
     notifyRetry(generationError, { cents: retryCents.value, retry }, { id, description })
   }
 }

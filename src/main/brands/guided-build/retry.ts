@@ -1,7 +1,6 @@
 import { refreshAfterError } from '#main/core/error-recovery.ts'
-import { planRetry } from '#shared/brands/brand-retry.ts'
-import { type Brand, canRetryBrandGeneration } from '#shared/brands/brands.ts'
-import type { FailedOrder } from '#shared/brands/failed-order.ts'
+import { lookUpRetry, retryOf } from '#shared/brands/brand-retry.ts'
+import type { Brand, BrandBuildState, BuildStep } from '#shared/brands/brands.ts'
 import { failure } from '#shared/failures.ts'
 import { getBrand } from '../brand-store.ts'
 import { redoBoardImages } from '../generation/board-redo.ts'
@@ -22,24 +21,39 @@ export function retryBrandGeneration(id: string): Brand | null {
   if (brand.moodImages?.some((image) => image.status === 'processing')) {
     throw failure('errors.board.waitForImages')
   }
-  if (!canRetryBrandGeneration(brand)) throw failure('errors.brand.nothingToRetry')
-
-  if (brand.failedOrder) return orderAgain(brand, brand.failedOrder)
-  const { step, onlyFailedImages } = planRetry(brand)
-  if (!onlyFailedImages) requireAcceptedInspiration(brand)
-  const state = { ...(brand.buildState ?? freshGuidedState(brand.socialFreeUsed)), mode: 'guided' as const }
-  // A board with failed pictures is a planned one: another failure shall not have all of it drawn anew.
-  if (onlyFailedImages) state.moodboardPlanned = true
-  const work = onlyFailedImages ? redrawFailedImages : BUILD_STEP_WORK[step]
-  return launchBuildStep(id, state, step, { run: () => withFreshModels(() => work(id)) })
+  const retry = retryOf(brand)
+  if (!retry) throw failure('errors.brand.nothingToRetry')
+  return lookUpRetry(retry, {
+    redo: ({ images }) => redoBoardImages(brand, images),
+    packshots: ({ patternIds }) => generateBrandPatternShots(id, patternIds),
+    logos: ({ request }) => drawLogosAgain(brand, request),
+    missing: () => drawMissingImages(brand),
+    step: ({ step }) => resumeBuild(brand, step),
+  })
 }
 
-function orderAgain(brand: Brand, order: FailedOrder): Brand | null {
-  if (order.kind === 'redo') return redoBoardImages(brand, order.images)
-  if (order.kind === 'packshots') return generateBrandPatternShots(brand.id, order.patternIds)
+function drawLogosAgain(brand: Brand, request: string | null): Brand | null {
   const state = guidedState(brand)
   if (!state) throw failure('errors.brand.notGuided')
-  return launchLogoRound(brand.id, state, order.request)
+  return launchLogoRound(brand.id, state, request)
+}
+
+function drawMissingImages(brand: Brand): Brand | null {
+  // Another failure shall not have all of the board drawn anew.
+  const state = { ...resumedState(brand), moodboardPlanned: true }
+  const run = (id: string) => withFreshModels(() => redrawFailedImages(id))
+  return launchBuildStep(brand.id, state, 'moodboard_generating', { run })
+}
+
+function resumeBuild(brand: Brand, step: BuildStep): Brand | null {
+  requireAcceptedInspiration(brand)
+  const run = (id: string) => withFreshModels(() => BUILD_STEP_WORK[step](id))
+  return launchBuildStep(brand.id, resumedState(brand), step, { run })
+}
+
+/** A brand that came from elsewhere has no build yet. */
+function resumedState({ buildState, socialFreeUsed }: Brand): BrandBuildState {
+  return { ...(buildState ?? freshGuidedState(socialFreeUsed)), mode: 'guided' }
 }
 
 /** What failed may have been due to prices, models or an account that have changed meanwhile. */
