@@ -1,6 +1,8 @@
 import { addMissingColumns, getDatabase } from '#main/core/database/database.ts'
 import { BRAND_TEXT_MAX_CHARS, compactBrandText, legacyBrandSummary } from '#shared/brands/brand-text.ts'
 import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
+import { readBuildState } from './brand-columns.ts'
+import { setBrandBuildState } from './brand-writers.ts'
 import { createLegacySocialTables, dropStarterLayouts, moveLegacyLayouts } from './legacy-layouts.ts'
 
 /** Creates the brands' tables and carries older data forward. It runs at every start and then changes nothing. */
@@ -13,6 +15,7 @@ export function migrateBrands(): void {
   database.exec('DROP TABLE IF EXISTS dev_brand_surface')
   createAnalysisAndPageTables()
   fillInDirectionsAndSummaries()
+  dropBuildsWithoutPalette()
   createLegacySocialTables()
   dropStarterLayouts()
   moveLegacyLayouts()
@@ -164,4 +167,16 @@ function selectedProposal(buildState: unknown): Record<string, unknown> | null {
   const { paletteProposals, selectedPaletteId } = parseRecordOrNull(buildState) ?? {}
   const proposals = Array.isArray(paletteProposals) ? paletteProposals.filter(isRecord) : []
   return proposals.find((proposal) => proposal['id'] === selectedPaletteId) ?? null
+}
+
+/** Finished brands kept a new build that had found no palette: a retry of their pictures would have gone on with it. */
+function dropBuildsWithoutPalette(): void {
+  const rows = getDatabase()
+    .prepare("SELECT id, build_state FROM brands WHERE status = 'done' AND before_build IS NULL")
+    .all()
+  for (const row of rows) {
+    const { stage, retryStage, paletteProposals } = readBuildState(row['build_state']) ?? {}
+    const hasFoundNone = retryStage === 'identity_generating' && paletteProposals?.length === 0
+    if (stage === 'error' && hasFoundNone) setBrandBuildState(String(row['id']), null)
+  }
 }

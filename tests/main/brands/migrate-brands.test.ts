@@ -53,3 +53,15 @@ test('brands of earlier versions are carried forward once', () => {
   migrateBrandStores()
   assert.equal(dump(), before)
 })
+
+test('only a finished brand lets go of a new build that found no palette', () => {
+  const build = { stage: 'error', retryStage: 'identity_generating', paletteProposals: [] }
+  const stages = (['done', 'error'] as const).map((status) => {
+    const { id } = createBrand({ name: 'Rye' })
+    writeColumn(id, 'build_state', JSON.stringify(build))
+    writeColumn(id, 'status', status)
+    migrateBrandStores()
+    return getBrand(id)?.buildState?.stage
+  })
+  assert.deepEqual(stages, [undefined, 'error'])
+})
