@@ -247,24 +247,23 @@ test('what AI or the user has replaced on a brand can be undone step by step, al
   await page.goBack()
   answer()
   await until(async () => (await stored()).logoFileName !== before.logoFileName)
-  const refined = await stored()
 
   const dominant = page.getByLabel(/^Dominant: /)
   await dominant.evaluate((input: HTMLInputElement) => {
     input.value = '#123456'
     for (const type of ['input', 'change']) input.dispatchEvent(new Event(type))
   })
-  await button('Undo').click()
-  await button('Undo').waitFor({ state: 'detached' })
-  await until(async () => isDeepStrictEqual(await stored(), refined))
-
+  const undoColor = page.getByRole('main').getByRole('button', { name: 'Undo' })
+  await undoColor.waitFor()
   await button('Refine with AI').click()
   // The refinement before it stays.
-  await button('Undo').dblclick()
-  await until(async () => isDeepStrictEqual(await stored(), before))
-  await button('Undo').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Undo' }).dblclick()
+  await until(async () => (await stored()).logoFileName === before.logoFileName)
   await page.keyboard.press('Escape')
-  assert.deepEqual(await stored(), before)
+  assert.equal((await stored()).colors?.[0]?.hex, '#123456')
+  await undoColor.click()
+  await undoColor.waitFor({ state: 'detached' })
+  await until(async () => isDeepStrictEqual(await stored(), before))
 })
 
 test('an order that fails for a finished brand is told on every page, by the brand’s name', async () => {

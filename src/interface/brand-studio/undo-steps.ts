@@ -1,20 +1,35 @@
 import { shallowReactive } from 'vue'
-import { type BrandChange, fieldsToUndo } from '#shared/brands/brand-undo.ts'
+import { type BrandChange, fieldsToUndo, withoutStep } from '#shared/brands/brand-undo.ts'
 
-/** What was done to each brand, to be undone until the window closes. */
-export function undoSteps<Step extends { change: BrandChange }>() {
-  const steps = shallowReactive(new Map<string, Step[]>())
-  const stepsOf = (brandId: string): Step[] => steps.get(brandId) ?? []
+interface Step {
+  kind: symbol
+  change: BrandChange
+}
+
+/** By brand, what was done to it. The order counts: each step builds on those before it. */
+const steps = shallowReactive(new Map<string, Step[]>())
+
+/** One kind of step, each with what is known of it. It can be undone until the window closes. */
+export function undoSteps<Details extends object>() {
+  const kind = Symbol('kind of step')
+  const stepsOf = (brandId: string) =>
+    (steps.get(brandId) ?? []).filter((step): step is Step & Details => step.kind === kind)
   return {
-    add: (brandId: string, step: Step) => void steps.set(brandId, [...stepsOf(brandId), step]),
+    add(brandId: string, change: BrandChange, details: Details): void {
+      steps.set(brandId, [...(steps.get(brandId) ?? []), { ...details, kind, change }])
+    },
     last: (brandId: string) => stepsOf(brandId).at(-1),
     /** The last one of which the brand still has something. */
     undoable: (brandId: string, brand: BrandChange['after']) =>
       stepsOf(brandId).findLast(({ change }) => Object.keys(fieldsToUndo(change, brand)).length > 0),
-    remove: (brandId: string, step: Step) =>
-      void steps.set(
-        brandId,
-        stepsOf(brandId).filter((other) => other !== step),
-      ),
+    remove(brandId: string, undone: Step): void {
+      const all = steps.get(brandId) ?? []
+      const index = all.indexOf(undone)
+      if (index === -1) return
+      const later = all
+        .slice(index + 1)
+        .map((step) => ({ ...step, change: withoutStep(step.change, undone.change) }))
+      steps.set(brandId, [...all.slice(0, index), ...later])
+    },
   }
 }

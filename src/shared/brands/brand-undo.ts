@@ -47,6 +47,14 @@ export function fieldsToUndo({ before, after }: BrandChange, brand: Fields): Fie
   return Object.fromEntries(undone.filter(([field, value]) => !isSame(value, brand[field])))
 }
 
+/** A later step, as if the undone one had never been: it leads back to what was there before both. */
+export function withoutStep({ before, after }: BrandChange, undone: BrandChange): BrandChange {
+  return {
+    before: { ...before, ...fieldsToUndo(undone, before) },
+    after: { ...after, ...fieldsToUndo(undone, after) },
+  }
+}
+
 function undo(now: unknown, before: unknown, after: unknown, inParts = false): unknown {
   if (isSame(now, after)) return before
   const [parts = [], old = [], left = []] = [now, before, after].map((value) => Object.entries(value ?? {}))

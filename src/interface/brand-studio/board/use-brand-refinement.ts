@@ -7,7 +7,6 @@ import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import { lastingRequests } from '../lasting-requests.ts'
-import type { BrandChange } from '#shared/brands/brand-undo.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { undoSteps } from '../undo-steps.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
@@ -25,7 +24,6 @@ interface RefinementOutcome {
   logoFileName: string | null
   /** The pictures that no longer fit the brand. */
   outdated: string[]
-  change: BrandChange
 }
 
 /** Of those that worked. The last one shows until it is undone. */
@@ -71,14 +69,13 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   function keepOutcome(answer: BrandRefinementAnswer): BrandRefinementAnswer {
     if (!answer.ok) return answer
     const { reply, changedFields, regenerateSuggested, restartSuggested, logoError, change } = answer
-    outcomes.add(brandId, {
+    outcomes.add(brandId, change, {
       reply: reply || translate('brands.refine.done'),
       changedFields,
       restartSuggested,
       logoError,
       logoFileName: answer.brand.logoFileName,
       outdated: regenerateSuggested ? picturesOf(answer.brand) : [],
-      change,
     })
     return answer
   }

@@ -1,9 +1,9 @@
 import { computed, ref, watch } from 'vue'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
-import { type BrandChange, changeBetween, fieldsToUndo } from '#shared/brands/brand-undo.ts'
+import { changeBetween, fieldsToUndo } from '#shared/brands/brand-undo.ts'
 import { undoSteps } from '../undo-steps.ts'
 
-const steps = undoSteps<{ change: BrandChange }>()
+const replacements = undoSteps()
 
 /** A copy to edit: the brand gets it when a picker closes or a field is left, not while somebody is choosing. */
 export function useEditableColors(
@@ -17,11 +17,11 @@ export function useEditableColors(
     { immediate: true },
   )
   const stored = computed(() => ({ colors: copyOf(palette.colors) }))
-  const undoable = computed(() => steps.undoable(palette.brandId, stored.value))
+  const undoable = computed(() => replacements.undoable(palette.brandId, stored.value))
 
   function commit(): void {
     const colors = copyOf(edited.value)
-    steps.add(palette.brandId, { change: changeBetween(stored.value, { colors }) })
+    replacements.add(palette.brandId, changeBetween(stored.value, { colors }), {})
     save(colors)
   }
 
@@ -29,7 +29,7 @@ export function useEditableColors(
     const step = undoable.value
     const { colors } = step ? fieldsToUndo(step.change, stored.value) : {}
     if (!step || !colors) return
-    steps.remove(palette.brandId, step)
+    replacements.remove(palette.brandId, step)
     save(colors)
   }
 
