@@ -25,7 +25,7 @@ import { gdriveMembers } from './gdrive.ts'
 import { generationMembers } from './generation.ts'
 import { gradeMembers } from './grade.ts'
 import { gradePresetsMembers } from './grade-presets.ts'
-import { mediaFolderMembers, mediaMembers } from './media.ts'
+import { mediaFolderMembers, mediaMembers, mediaUsersMembers } from './media.ts'
 import { mockupMembers } from './mockup.ts'
 import { onboardingMembers } from './onboarding.ts'
 import { openrouterMembers } from './openrouter.ts'
@@ -83,6 +83,7 @@ export const bridgeMembers = {
   ...gradePresetsMembers,
   ...mediaFolderMembers,
   ...mediaMembers,
+  ...mediaUsersMembers,
   ...mockupMembers,
   ...onboardingMembers,
   ...openrouterMembers,

@@ -84,6 +84,14 @@ export interface ExportedImage {
   size: number
 }
 
+/** A record that needs media files, by what people call it. A new one may have no name yet. */
+export interface MediaUser {
+  kind: 'brand' | 'style' | 'character' | 'post'
+  name: string
+  /** Those that were asked about. */
+  fileNames: string[]
+}
+
 type SavedFile = IpcResult<{ fileName: string }>
 type FavoriteState = IpcResult<{ isFavorite: boolean }>
 type OpenedFolder = IpcResult<{ path: string }>
@@ -165,6 +173,11 @@ export const mediaMembers = {
   ),
   showMediaFileInFolder: request<[fileName: string], IpcResult>('media:show-file-in-folder', asIs),
   copyMediaImage: request<[fileName: string], IpcResult>('media:copy-image', asIs),
+}
+
+export const mediaUsersMembers = {
+  /** Who would miss one of the files: brands first, posts last. */
+  listMediaUsers: request<[fileNames: string[]], IpcResult<{ users: MediaUser[] }>>('media:users', asIs),
 }
 
 /** The media folder itself: where it is, and moving the library elsewhere. */

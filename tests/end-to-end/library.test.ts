@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
+import { createBrand } from '#main/brands/brand-store.ts'
 import { fillSampleLibrary } from '../support/sample-library.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
@@ -10,6 +11,7 @@ import { prepareStudio } from './support/prepared-studio.ts'
 const { dataFolder, open, close } = await prepareStudio()
 after(close)
 await fillSampleLibrary(230)
+createBrand({ name: 'Rye', referenceFileNames: ['gen-33.jpg', 'gen-1.jpg'] })
 const { page, consoleErrors } = await open()
 before(() => page.getByRole('link', { name: 'Library' }).click())
 
@@ -25,10 +27,9 @@ test('an image is found by its prompt, marked, leafed past and deleted', async (
   await page.keyboard.press('ArrowDown')
   await drawer.getByText('number 33').first().waitFor()
   await drawer.getByRole('button', { name: 'Delete forever' }).click()
-  await page
-    .getByRole('dialog', { name: 'Delete this image?' })
-    .getByRole('button', { name: 'Delete forever' })
-    .click()
+  const question = page.getByRole('dialog', { name: 'Delete this image?' })
+  await question.getByText('Brand Rye').waitFor()
+  await question.getByRole('button', { name: 'Delete forever' }).click()
   await drawer.waitFor({ state: 'detached' })
   await row('gen-33.jpg').waitFor({ state: 'detached' })
   await until(() => !isOnDisk('gen-33.jpg'))
@@ -48,7 +49,11 @@ test('many images are deleted together, and the next ones move up', async () => 
   await page.getByRole('checkbox', { name: 'Select gen-0.jpg' }).click()
   await row('gen-1.jpg').click()
   await page.getByRole('button', { name: 'Delete selected' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete 2' }).click()
+  const question = page.getByRole('dialog')
+  const user = question.getByRole('listitem').filter({ hasText: 'Brand Rye' })
+  assert.equal(await user.getByRole('img').getAttribute('alt'), 'gen-1.jpg')
+  assert.deepEqual(await accessibilityProblems(page), [])
+  await question.getByRole('button', { name: 'Delete 2' }).click()
   await page.getByRole('button', { name: 'More actions' }).waitFor()
   await until(() => !isOnDisk('gen-0.jpg') && !isOnDisk('gen-1.jpg'))
   assert.equal(isOnDisk('gen-2.jpg'), true)

@@ -178,8 +178,8 @@ function referenceNames({ faceReferences, itemReferences }: CharacterDraft): str
   return [...faceReferences, ...itemReferences.map(({ fileName }) => fileName)]
 }
 
-function characterFileNames({ input, current }: CharacterSnapshot): string[] {
-  const { faceFileName, bodyFileName } = current
-  const names = [faceFileName, bodyFileName, ...referenceNames(input).filter(isMediaFileName)]
+export function characterFileNames({ input, current }: Pick<Character, 'input' | 'current'>): string[] {
+  const sheets = current ? [current.faceFileName, current.bodyFileName] : []
+  const names = [...sheets, ...referenceNames(input).filter(isMediaFileName)]
   return [...new Set(names.map(mediaKey))].filter(Boolean)
 }

@@ -116,7 +116,7 @@ export function validStyleSnapshot(value: unknown): value is ArrivingStyle {
   )
 }
 
-function styleFileNames({
+export function styleFileNames({
   sheetFileName,
   sourceFileNames,
 }: {

@@ -25,6 +25,7 @@ import { registerMediaIpc } from '#main/library/media-ipc.ts'
 import { registerBrandPacksIpc } from '#main/packs-export/brand-packs-ipc.ts'
 import { registerFigmaIpc } from '#main/figma/figma-ipc.ts'
 import { registerCreatorPacksIpc } from '#main/packs-export/creator-packs-ipc.ts'
+import { registerMediaUsersIpc } from '#main/packs-export/media-users-ipc.ts'
 import { registerPostPacksIpc } from '#main/packs-export/post-packs-ipc.ts'
 import { registerGradeIpc } from '#main/photo-edit/grade/grade-ipc.ts'
 import { registerPhotoEditIpc } from '#main/photo-edit/photo-edit-ipc.ts'
@@ -43,6 +44,7 @@ export function registerChannels(handle: Handle): void {
   registerTelemetryIpc(handle)
   registerMediaIpc(handle)
   registerMediaFolderIpc(handle)
+  registerMediaUsersIpc(handle)
   registerLocalJobsIpc(handle)
   registerAdminModelsIpc(handle)
   registerAdminRecipesIpc(handle)
