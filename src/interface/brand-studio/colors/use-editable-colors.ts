@@ -1,9 +1,17 @@
 import { computed, ref, watch } from 'vue'
+import { unsentTable } from '#interface/base/unsent.ts'
 import type { BrandColor } from '#shared/brands/brand-colors.ts'
 import { changeBetween, fieldsToUndo } from '#shared/brands/brand-undo.ts'
+import { isRecord, textOrEmpty } from '#shared/records.ts'
 import { undoSteps } from '../undo-steps.ts'
 
 const replacements = undoSteps()
+/** By brand, what the end of the studio may leave behind: a name that is being typed, and the palette that it is for. */
+const unsaved = unsentTable('colors', (stored) =>
+  isRecord(stored) && Array.isArray(stored['colors'])
+    ? { palette: textOrEmpty(stored['palette']), colors: stored['colors'] as BrandColor[] }
+    : null,
+)
 
 /** A copy to edit: the brand gets it when a picker closes or a field is left, not while somebody is choosing. */
 export function useEditableColors(
@@ -11,11 +19,6 @@ export function useEditableColors(
   save: (colors: BrandColor[]) => void,
 ) {
   const edited = ref<BrandColor[]>([])
-  watch(
-    () => JSON.stringify(palette.colors),
-    () => (edited.value = copyOf(palette.colors)),
-    { immediate: true },
-  )
   const stored = computed(() => ({ colors: copyOf(palette.colors) }))
   const undoable = computed(() => replacements.undoable(palette.brandId, stored.value))
 
@@ -32,6 +35,26 @@ export function useEditableColors(
     replacements.remove(palette.brandId, step)
     save(colors)
   }
+
+  watch(
+    () => JSON.stringify(palette.colors),
+    (now) => {
+      const left = unsaved.get(palette.brandId)
+      const isLeft = left?.palette === now
+      edited.value = copyOf(isLeft ? left.colors : palette.colors)
+      if (isLeft) commit()
+    },
+    { immediate: true },
+  )
+  watch(
+    edited,
+    (colors) => {
+      const now = JSON.stringify(palette.colors)
+      if (JSON.stringify(colors) === now) unsaved.delete(palette.brandId)
+      else unsaved.set(palette.brandId, { palette: now, colors: copyOf(colors) })
+    },
+    { deep: true },
+  )
 
   return { edited, commit, canUndo: computed(() => Boolean(undoable.value)), undo }
 }
