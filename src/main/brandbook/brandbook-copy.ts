@@ -3,7 +3,7 @@ import { readBrandbookCopyCache, writeBrandbookCopyCache } from '#main/brands/br
 import { getBrand } from '#main/brands/brand-store.ts'
 import { brandRecipeTitle } from '#main/brands/recipe-title.ts'
 import { broadcast } from '#main/core/broadcast.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { runBrandTextCompletion } from '#main/spending/models/brand-text-completion.ts'
 import {
@@ -103,7 +103,7 @@ export function boostBrandbookCopy(brand: Brand): Promise<BrandbookCopy> {
   }
   boost.then(
     () => end(null),
-    (error: unknown) => end(errorMessage(error, 'Failed to write brandbook copy.', 'brandbook')),
+    (error: unknown) => end(workErrorMessage(error, 'Failed to write brandbook copy.', 'brandbook')),
   )
   return boost
 }

@@ -13,6 +13,12 @@ export function errorMessage(error: unknown, fallback: string, context = 'ipc'):
   return errorText(error) || fallback
 }
 
+/** The same for work in the background, whose record people read later: of a mistake they only learn that it failed. */
+export function workErrorMessage(error: unknown, fallback: string, context: string): string {
+  const message = errorMessage(error, fallback, context)
+  return isCodeBug(error) ? fallback : message
+}
+
 /** `fetch` reports every failed connection as a type error too. */
 const NETWORK_FAILURE = /fetch failed|network|aborted|terminated/i
 

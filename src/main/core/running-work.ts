@@ -1,4 +1,4 @@
-import { errorMessage } from './channel-errors.ts'
+import { workErrorMessage } from './channel-errors.ts'
 import { patientTransaction } from './database/database.ts'
 
 export interface RunningWork {
@@ -16,7 +16,7 @@ export function createRunningWork(scope: string, fallbackError: string): Running
       running.add(id)
       void run()
         .catch((error: unknown) => {
-          const message = errorMessage(error, fallbackError, scope)
+          const message = workErrorMessage(error, fallbackError, scope)
           console.error(`[${scope}]`, id, message)
           // On a full disk the record would otherwise look as if it were being worked on for ever.
           return patientTransaction(() => fail(message))

@@ -1,6 +1,6 @@
 import { broadcast } from '#main/core/broadcast.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { errorText } from '#main/core/error-text.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { isSocialPostBusy, type SocialCreation, type SocialCreationRun } from '#shared/social/social-posts.ts'
 import { dropWait } from './open-sheet.ts'
@@ -88,7 +88,7 @@ export async function carryOutRun(
 }
 
 export function failureText(error: unknown, fallback: string): string {
-  return errorText(error) || fallback
+  return workErrorMessage(error, fallback, 'social')
 }
 
 /** Waits for all parts of a piece of work. Those that failed don't take the others with them, and are told together. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { errorMessage, workErrorMessage } from '#main/core/channel-errors.ts'
 import { setErrorReporter } from '#main/core/crash-reports/capture-handled.ts'
 
 test('a failure keeps its own message, and only defects of the program are reported', (t) => {
@@ -20,4 +20,14 @@ test('a failure keeps its own message, and only defects of the program are repor
     assert.equal(errorMessage(thrown, 'Failed to list models.'), text)
     assert.deepEqual(reported, Array(reports).fill('ipc'))
   }
+})
+
+test('what work in the background leaves on a record tells of no mistake in the program, but its report does', (t) => {
+  t.mock.method(console, 'error', () => {})
+  const reported: unknown[] = []
+  setErrorReporter((error, context) => void reported.push(error, context))
+  const mistake = new TypeError('x is undefined')
+  assert.equal(workErrorMessage(mistake, 'The logo failed.', 'brand-logo'), 'The logo failed.')
+  assert.equal(workErrorMessage(new Error('No credit.'), 'The logo failed.', 'brand-logo'), 'No credit.')
+  assert.deepEqual(reported, [mistake, 'brand-logo'])
 })

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { inTransaction, patientTransaction } from '#main/core/database/database.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
@@ -65,7 +65,7 @@ async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
     }
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
-    const message = errorMessage(error, 'Image generation failed.', 'brand-image')
+    const message = workErrorMessage(error, failureSentence('errors.generationFailed'), 'brand-image')
     await patientTransaction(() => failBrandMoodImage(brand.id, panel.image, message))
   }
   await patientTransaction(() => settleRedo(brand.id, panel.image.id))

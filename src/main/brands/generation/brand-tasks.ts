@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { type Brand, type BrandStatus, isBrandBusy } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
@@ -55,7 +55,7 @@ async function runTask(id: string, before: BrandStatus, task: BrandTask): Promis
   try {
     await run()
   } catch (error) {
-    const message = errorMessage(error, fallbackError, logScope)
+    const message = workErrorMessage(error, fallbackError, logScope)
     console.error(logScope, id, message)
     if (work.tasks.has(task)) await patientTransaction(() => failLaunchedBrandGeneration(id, message, order))
   } finally {

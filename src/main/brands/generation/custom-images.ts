@@ -1,7 +1,7 @@
 import { DESK } from '#shared/brands/brand-plan.ts'
 import { randomUUID } from 'node:crypto'
 import type { BrandCustomImagesRequest } from '#bridge/brand-board.ts'
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { customBrandTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
@@ -110,7 +110,7 @@ async function drawCustomImages(brand: Brand, customOrder: CustomOrder): Promise
       ),
     )
   } catch (error) {
-    const message = errorMessage(error, 'Brand style resolution failed.', 'brand-custom')
+    const message = workErrorMessage(error, 'Brand style resolution failed.', 'brand-custom')
     await patientTransaction(() => {
       for (const image of images) {
         updateBrandMoodImage(brand.id, { ...image, status: 'failed', error: message })

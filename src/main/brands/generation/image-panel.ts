@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { errorText } from '#main/core/error-text.ts'
 import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { moodImageTelemetryFeatures } from '#main/core/telemetry/telemetry-attribution.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
@@ -223,7 +223,7 @@ function recipeTitle(brand: PanelBrand): string {
 }
 
 async function failPicture(brandId: string, image: MoodImage, error: unknown): Promise<void> {
-  const message = failureMessage(error)
+  const message = workErrorMessage(error, failureSentence('errors.generationFailed'), 'brand-image')
   console.error('[brand-image]', brandId, image.id, message)
   try {
     await patientTransaction(() => failBrandMoodImage(brandId, image, message))
@@ -232,8 +232,4 @@ async function failPicture(brandId: string, image: MoodImage, error: unknown): P
     // The other pictures of the batch go on; this one is settled at the next start.
     console.error('[brand-image]', brandId, image.id, unwritten)
   }
-}
-
-function failureMessage(error: unknown): string {
-  return errorText(error) || 'Image generation failed.'
 }

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { findRecentOrder, requestFingerprint } from '#main/spending/account/recent-orders.ts'
 import { MORE_SLOT_COUNT } from '#shared/brands/brand-departments.ts'
@@ -73,7 +73,7 @@ async function orFail<T>(
   try {
     return await step
   } catch (error) {
-    throw failure(key, { reason: errorMessage(error, 'unknown error', 'brand-more') })
+    throw failure(key, { reason: workErrorMessage(error, 'unknown error', 'brand-more') })
   }
 }
 

@@ -1,5 +1,5 @@
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { errorText } from '#main/core/error-text.ts'
 import type { Brand, BrandBuildState } from '#shared/brands/brands.ts'
 import { getBrand } from '../brand-store.ts'
 import { setBrandBuildState } from '../brand-writers.ts'
@@ -49,9 +49,9 @@ export async function runBuildStep(
     await run({ brand, state, live, store })
   } catch (error) {
     if (!live()) return
-    const text = errorText(error)
-    await store((current) => failed(current, text || fallbackError))
-    throw text ? error : new Error(fallbackError, { cause: error })
+    const message = workErrorMessage(error, fallbackError, 'brand-build')
+    await store((current) => failed(current, message))
+    throw new Error(message, { cause: error })
   }
 }
 

@@ -1,5 +1,5 @@
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { failureOf } from '#main/media/failure.ts'
 import { LOGO_REQUEST_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import { type Brand, type BrandBuildState, BUSY_STATUSES, type LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
@@ -104,7 +104,7 @@ async function drawCandidate(brand: Brand, candidate: LogoCandidate, precedents:
       candidateId: candidate.id,
     })
   } catch (error) {
-    const reason = failureOf(error).error || failureSentence('errors.logo.failed')
+    const reason = workErrorMessage(error, failureSentence('errors.logo.failed'), 'brand-logo')
     await patientTransaction(() => change({ status: 'failed', error: reason }))
   } finally {
     activeBrandLogoGenerations.delete(brand.id)

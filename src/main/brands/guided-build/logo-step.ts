@@ -1,5 +1,5 @@
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
-import { failureOf } from '#main/media/failure.ts'
 import { LOGOS_A_ROUND } from '#shared/brands/brand-prices.ts'
 import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
@@ -108,6 +108,6 @@ async function drawnLogo(brand: Brand, logo: LogoCandidate): Promise<LogoCandida
     })
     return { ...logo, ...files, status: 'completed', error: null }
   } catch (error) {
-    return failed(failureOf(error).error || failureSentence('errors.logo.failed'))
+    return failed(workErrorMessage(error, failureSentence('errors.logo.failed'), 'brand-logo'))
   }
 }

@@ -1,4 +1,4 @@
-import { errorMessage } from '#main/core/channel-errors.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import type { BrandBuildState } from '#shared/brands/brands.ts'
 import { setBrandReview } from '../build-results.ts'
 import { suggestBrandPatterns } from '../generation/pattern-rounds.ts'
@@ -30,7 +30,7 @@ export function proposeMorePatterns(id: string): Promise<void> {
       try {
         await suggestBrandPatterns(id)
       } catch (error) {
-        failure = errorMessage(error, 'Could not propose more patterns.')
+        failure = workErrorMessage(error, 'Could not propose more patterns.', 'brand-build')
         console.error('[brand-build:patterns]', id, failure)
       }
       waitForChoice(id, live(), failure)
