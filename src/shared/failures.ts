@@ -5,7 +5,7 @@
  *
  * A new sentence needs a line here and one in the Polish catalogue. The English catalogue takes it from here, unless
  * its own file words it differently for the window. Where a sentence is reworded, the old one stays behind the new one,
- * because records still hold it.
+ * because records still hold it. Nothing else depends on the words: whoever acts on a failure asks `isFailure` for its key.
  */
 const FAILURES = {
   // What is gone.
@@ -526,7 +526,7 @@ export function failure<Key extends FailureKey>(key: Key, ...values: Values<Key>
 /** The sentence alone, for answers and records. */
 export function failureSentence<Key extends FailureKey>(key: Key, ...[values]: Values<Key>): string {
   const given: Record<string, string | number> = values ?? {}
-  return piecesOf(wordingsOf(key)[0]!)
+  return piecesOf(failureWordings(key)[0]!)
     .map((piece, index) => (index % 2 === 0 ? piece : given[piece]))
     .join('')
 }
@@ -545,9 +545,20 @@ export function recogniseFailure(
   return null
 }
 
+/** Whether the words tell of this failure, in any of its wordings. */
+export function isFailure(words: string | null | undefined, key: FailureKey): boolean {
+  return words != null && recogniseFailure(words)?.key === key
+}
+
+/** The same for a query: all that records may hold of a sentence without values. */
+export function failureWordings(key: FailureKey): readonly string[] {
+  const entry: string | readonly string[] = FAILURES[key]
+  return typeof entry === 'string' ? [entry] : entry
+}
+
 /** The sentences as the English catalogue takes them. */
 export function failureCatalogue(): Record<FailureKey, string> {
-  return Object.fromEntries(failureKeys().map((key) => [key, wordingsOf(key)[0]])) as Record<
+  return Object.fromEntries(failureKeys().map((key) => [key, failureWordings(key)[0]])) as Record<
     FailureKey,
     string
   >
@@ -563,7 +574,7 @@ let recognisers: Recognisers | undefined
 
 function makeRecognisers(): Recognisers {
   const all = failureKeys().flatMap((key) =>
-    wordingsOf(key).map((wording) => ({ key, wording, pieces: piecesOf(wording) })),
+    failureWordings(key).map((wording) => ({ key, wording, pieces: piecesOf(wording) })),
   )
   const fixedLength = (pieces: string[]) => pieces.filter((_piece, index) => index % 2 === 0).join('').length
   return {
@@ -597,11 +608,6 @@ function valuesBetween(pieces: string[], sentence: string): Record<string, strin
 /** Fixed texts and names of values in turn, beginning and ending with a text. */
 function piecesOf(wording: string): string[] {
   return wording.split(/\{(\w+)\}/)
-}
-
-function wordingsOf(key: FailureKey): readonly string[] {
-  const entry: string | readonly string[] = FAILURES[key]
-  return typeof entry === 'string' ? [entry] : entry
 }
 
 function failureKeys(): FailureKey[] {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { failure, failureCatalogue, recogniseFailure, type FailureKey } from '#shared/failures.ts'
+import { failure, failureCatalogue, isFailure, recogniseFailure, type FailureKey } from '#shared/failures.ts'
 
 test('the window finds key and values of every sentence again', () => {
   for (const [key, wording] of Object.entries(failureCatalogue())) {
@@ -19,7 +19,7 @@ test('a value may hold anything', () => {
 })
 
 test('codes and sentences of old records are recognised, words of others are not', () => {
-  assert.equal(recogniseFailure('insufficient_key_limit')?.key, 'generation.guard.key_limit')
+  assert.ok(isFailure('insufficient_key_limit', 'generation.guard.key_limit'))
   for (const words of ['', 'toString', 'The folder', 'fetch failed'])
     assert.equal(recogniseFailure(words), null)
 })

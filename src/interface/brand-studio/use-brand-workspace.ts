@@ -6,7 +6,7 @@ import { usePolling } from '#interface/base/use-polling.ts'
 import { optionalBridge } from '#interface/bridge.ts'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
 import { type Brand, isBrandBusy, liveInspiration } from '#shared/brands/brands.ts'
-import { recogniseFailure } from '#shared/failures.ts'
+import { isFailure } from '#shared/failures.ts'
 import { addPlaceholders, boardTiles, dropArrived, type Placeholders } from './board/board-tiles.ts'
 import { NEW_BRAND_ID } from './brand-ahead.ts'
 import { BRAND_POLL_MS } from './brand-polling.ts'
@@ -42,8 +42,7 @@ export function useBrandWorkspace(brandId: string) {
   /** As it is stored at this moment. */
   async function ask(): Promise<BrandAnswer> {
     const answer = await api.get(brandId)
-    isMissing.value =
-      !answer.ok && !isDeleted.value && recogniseFailure(answer.error)?.key === 'errors.missing.brand'
+    isMissing.value = !answer.ok && !isDeleted.value && isFailure(answer.error, 'errors.missing.brand')
     return answer
   }
 

@@ -1,6 +1,7 @@
 import { keptFailureText } from '#interface/base/failure-text.ts'
 import { translate } from '#interface/messages.ts'
-import { ALL_BRAND_IMAGES_FAILED, type MoodImage } from '#shared/brands/brands.ts'
+import type { MoodImage } from '#shared/brands/brands.ts'
+import { isFailure } from '#shared/failures.ts'
 
 /** What a brand's record says of its failed work, in words that help. `fallback` is for when it says nothing. */
 export function brandFailureText(
@@ -10,7 +11,7 @@ export function brandFailureText(
 ): string {
   if (!error) return fallback
   const told = keptFailureText(error)
-  return error === ALL_BRAND_IMAGES_FAILED ? withReasons(told, board) : told
+  return isFailure(error, 'brands.errors.allImagesFailed') ? withReasons(told, board) : told
 }
 
 /** Why pictures of a board failed, only they themselves know. */

@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
-import { failureSentence } from '#shared/failures.ts'
+import { isFailure } from '#shared/failures.ts'
 import { type GenerationRecord, isTerminalGenerationStatus } from '#shared/generation/generation-records.ts'
 import { CLIENT_TIMEOUT_ERROR } from '#shared/generation/generation-rules.ts'
 import { announce } from '#interface/base/announcements.ts'
@@ -9,8 +9,6 @@ import { bridge } from '../bridge.ts'
 import { translate } from '../messages.ts'
 import { generationAltText } from './generation-texts.ts'
 import { type GenerationSeed, startedGeneration } from './started-generation.ts'
-
-const NOT_FOUND = failureSentence('errors.missing.picture')
 
 const NOT_FOUND_LIMIT = 3
 /** People watch its figure grow. */
@@ -84,7 +82,7 @@ export function useGenerationPoll(options: PollOptions = {}) {
       wasWaiting = isWaiting
       waitMs = isWaiting ? DOWNLOAD_INTERVAL_MS : intervalMs
       if (answer.ok) notFound = 0
-      else if (answer.error === NOT_FOUND) notFound += 1
+      else if (isFailure(answer.error, 'errors.missing.picture')) notFound += 1
     }
     return undefined
   }

@@ -1,12 +1,12 @@
 import {
   type Brand,
-  BRAND_WORK_LOST_ERROR,
   type BrandBuildState,
   isBrandBusy,
   isBuildReview,
   type LogoCandidate,
 } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
+import { isFailure } from '#shared/failures.ts'
 import { forgetOldBoard } from './before-build.ts'
 import { tellOfBoardPicture } from './board-news.ts'
 import { redoFailure, updateBrandMoodImage } from './brand-board.ts'
@@ -28,7 +28,7 @@ export function deliverBoardPicture(brandId: string, imageId: string, fileName: 
   updateBrandMoodImage(brandId, { ...awaited, status: 'completed', fileName, error: null })
   forgetOldBoard(brandId)
   const others = otherRedos(brand, imageId)
-  if (image.error === BRAND_WORK_LOST_ERROR || others) settleFoundBoard(brandId, others)
+  if (isFailure(image.error, 'brands.errors.interrupted') || others) settleFoundBoard(brandId, others)
   tellOfBoardPicture(brandId)
 }
 
@@ -88,5 +88,5 @@ function wasCutShortAt(
   step: BrandBuildState['retryStage'],
 ): boolean {
   const hasStopped = stage === 'error' || isBuildReview(stage)
-  return hasStopped && retryStage === step && error === BRAND_WORK_LOST_ERROR
+  return hasStopped && retryStage === step && isFailure(error, 'brands.errors.interrupted')
 }

@@ -12,7 +12,7 @@ import {
   type SendCheck,
 } from '#main/spending/account/spend-guard.ts'
 import { CONTROL_BODY_MAX_BYTES } from '#shared/control/request-limits.ts'
-import { failureSentence } from '#shared/failures.ts'
+import { isFailure } from '#shared/failures.ts'
 import { isRecord, textOrEmpty } from '#shared/records.ts'
 
 export type Fields = Record<string, unknown>
@@ -201,8 +201,7 @@ export function guardMessage(reason: string, fallback: string, retryAfterMs = 0)
     case 'insufficient_balance':
       return `${fallback} Tell the user their OpenRouter account needs topping up.`
     case 'no_key':
-      if (fallback === failureSentence('errors.key.locked'))
-        return `${fallback} Only the user can: tell them.`
+      if (isFailure(fallback, 'errors.key.locked')) return `${fallback} Only the user can: tell them.`
       return 'No OpenRouter API key is set up in the app. Tell the user to add one in Settings.'
     default:
       return fallback

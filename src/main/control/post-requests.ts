@@ -2,6 +2,8 @@ import { mediaFileExists } from '#main/media/media-folder.ts'
 import { editingPaused } from '#main/social/open-sheet.ts'
 import { createSocialFolder, listSocialFolders } from '#main/social/social-folders.ts'
 import { resolveSocialCreation } from '#main/social/writing/requested-work.ts'
+import { UNSEEN_LAYOUT } from '#main/social/writing/written-posts.ts'
+import { type FailureKey, recogniseFailure } from '#shared/failures.ts'
 import { textStart, trimmedText } from '#shared/records.ts'
 import { isActiveSocialFormatId } from '#shared/social/social-formats.ts'
 import {
@@ -117,10 +119,18 @@ export function writerLabel(writtenBy: string): string {
   return name ? `mcp/${name}` : 'mcp'
 }
 
+const POST_IN_WORK: ReadonlySet<FailureKey> = new Set([
+  'errors.post.busy',
+  'errors.post.stillBusy',
+  'errors.post.wait',
+  'errors.post.waitForPictures',
+])
+
 /** The status that belongs to what the rooms below say about posts. */
 export function socialErrorCode(message: string): number {
-  if (/not found/i.test(message)) return 404
-  return /already|being worked on|wait for/i.test(message) ? 409 : 400
+  const key = recogniseFailure(message)?.key
+  if (key?.startsWith('errors.missing.')) return 404
+  return message === UNSEEN_LAYOUT || (key && POST_IN_WORK.has(key)) ? 409 : 400
 }
 
 /** Each once, without white space around it. */

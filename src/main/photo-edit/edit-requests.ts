@@ -1,7 +1,7 @@
 import type { PhotoEditRequest, PhotoEditVersionRequest } from '#bridge/photo-edit.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { mediaFileExists } from '#main/media/media-folder.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, isFailure } from '#shared/failures.ts'
 import type { PhotoEditHistory, PhotoEditSummary } from '#shared/photo-edit/photo-edit-history.ts'
 import {
   normalizePhotoEditFrame,
@@ -19,7 +19,6 @@ import {
   isUsable,
   listPhotoEditSummaries,
   openPhotoEditHistory,
-  PHOTO_EDIT_LOST_ERROR,
   reservePhotoEditVersion,
 } from './photo-edit-store.ts'
 
@@ -30,7 +29,7 @@ export async function openEdit(fileName: unknown): Promise<PhotoEditHistory> {
   if (typeof fileName !== 'string') throw failure('errors.photo.library')
   await checkPhotoEditBase(fileName)
   const history = openPhotoEditHistory(fileName)
-  if (history.versions.at(-1)?.error !== PHOTO_EDIT_LOST_ERROR) return history
+  if (!isFailure(history.versions.at(-1)?.error, 'errors.photo.interrupted')) return history
   // What the start is still bringing back is paid for: it would be ordered once more.
   await earlierPicturesFinished(editedPhoto)
   return getEdit(history.id)

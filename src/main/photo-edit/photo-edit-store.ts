@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { addMissingColumns, getDatabase, inTransaction, statement } from '#main/core/database/database.ts'
-import { failure, failureSentence } from '#shared/failures.ts'
+import { failure, failureSentence, failureWordings } from '#shared/failures.ts'
 import type {
   PhotoEditHistory,
   PhotoEditStatus,
@@ -195,7 +195,7 @@ export function finishPhotoEditVersion(id: string, outcome: PhotoEditResult | { 
         "UPDATE photo_edit_versions SET status = 'failed', error = ? WHERE id = ? AND status = 'processing'",
       ).run(outcome.error, id)
     } else {
-      completeUnlessEnded(id, outcome, null)
+      completeUnlessEnded(id, outcome)
     }
     touchHistoryOf(id)
   })
@@ -204,18 +204,22 @@ export function finishPhotoEditVersion(id: string, outcome: PhotoEditResult | { 
 /** Also for a version that the last exit had cut short: its paid picture has turned up. */
 export function deliverPhotoEditVersion(id: string, result: PhotoEditResult): void {
   inTransaction(() => {
-    completeUnlessEnded(id, result, PHOTO_EDIT_LOST_ERROR)
+    completeUnlessEnded(id, result, failureWordings('errors.photo.interrupted'))
     touchHistoryOf(id)
   })
 }
 
-function completeUnlessEnded(id: string, result: PhotoEditResult, curableError: string | null): void {
+function completeUnlessEnded(
+  id: string,
+  result: PhotoEditResult,
+  curableErrors: readonly string[] = [],
+): void {
   const { fileName, rawFileName, drift, generatedImageId } = result
   statement(
     `UPDATE photo_edit_versions SET status = 'completed', error = NULL, file_name = ?, raw_file_name = ?,
        drift = ?, generated_image_id = ?
-     WHERE id = ? AND (status = 'processing' OR (status = 'failed' AND error = ?))`,
-  ).run(fileName, rawFileName, drift ? 1 : 0, generatedImageId, id, curableError)
+     WHERE id = ? AND (status = 'processing' OR (status = 'failed' AND error IN (SELECT value FROM json_each(?))))`,
+  ).run(fileName, rawFileName, drift ? 1 : 0, generatedImageId, id, JSON.stringify(curableErrors))
 }
 
 function touchHistoryOf(versionId: string): void {

@@ -1,4 +1,4 @@
-import { recogniseFailure } from '../failures.ts'
+import { type FailureKey, isFailure, recogniseFailure } from '../failures.ts'
 import { isFiniteNumber, isRecord, roundedOrNull } from '../records.ts'
 
 /** Every way in which a paid AI call can fail, in the order in which the interface lists them. */
@@ -28,16 +28,33 @@ export function isAccountFailure(
   return category != null && ACCOUNT_FAILURES.has(category)
 }
 
-/** The first pattern that matches decides, so the order is part of the rule. */
+/** The studio's own sentences that tell of more than a provider. A disk's failures are told by their keys. */
+const OWN_CATEGORIES: Partial<Record<FailureKey, ErrorCategory>> = {
+  'generation.guard.no_key': 'no_key',
+  'errors.key.noneSelected': 'no_key',
+  'errors.key.locked': 'no_key',
+  'errors.missing.model': 'model_unavailable',
+  'errors.picture.format': 'model_unavailable',
+  'errors.picture.none': 'content_rejected',
+  'errors.picture.noneReturned': 'content_rejected',
+  'errors.emptyReply': 'content_rejected',
+  'errors.picture.waitedTooLong': 'timeout',
+  'errors.connectionLost': 'timeout',
+  'errors.timeout': 'timeout',
+  'errors.render.tooLong': 'timeout',
+  'errors.render.symbolTooLong': 'timeout',
+  'errors.pack.unwritable': 'write_error',
+  'errors.pack.characterSheetGone': 'write_error',
+  'errors.pack.styleSheetGone': 'write_error',
+}
+
+/** What others say. The first pattern that matches decides, so the order is part of the rule. */
 const MESSAGE_PATTERNS: readonly [RegExp, ErrorCategory][] = [
   // A computer that slept during a call finds its connection dead with one of these codes.
   [/(?:read|write) (?:etimedout|enetdown|enetunreach|ehostunreach)/i, 'timeout'],
+  [/no api key|user not found|invalid api key|unauthorized/i, 'no_key'],
   [
-    /no (?:active )?(?:openrouter )?api key|user not found|invalid api key|unauthorized|keyring doesn't give out/i,
-    'no_key',
-  ],
-  [
-    /enospc|eacces|eperm|erofs|emfile|no space left|read-only|permission to write|media folder|failed to write|failed to save/i,
+    /enospc|eacces|eperm|erofs|emfile|no space left|read-only|media folder|failed to write|failed to save/i,
     'write_error',
   ],
   // Where no connection came about, nothing was sent and nothing can have been billed.
@@ -87,9 +104,10 @@ export function classifyOpenRouterError(failure: { message?: string; status?: nu
   if (own && DISK_FAILURES.test(own.key)) return 'write_error'
   // Beside what was said stands a path or a name, and that may say anything.
   if (own?.values['reason']) return classifyOpenRouterError({ ...failure, message: own.values['reason'] })
-  const match = MESSAGE_PATTERNS.find(([pattern]) => pattern.test(message))
-  if (match) return match[1]
-  return STATUS_CATEGORIES[failure.status ?? 0] ?? 'provider_error'
+  const told = own
+    ? OWN_CATEGORIES[own.key]
+    : MESSAGE_PATTERNS.find(([pattern]) => pattern.test(message))?.[1]
+  return told ?? STATUS_CATEGORIES[failure.status ?? 0] ?? 'provider_error'
 }
 
 /** What the service answers to a key that it doesn't know. */
@@ -99,7 +117,7 @@ export function isInvalidKeyError(error: string | null | undefined): boolean {
 
 /** The key has an own limit, which is used up, whatever the account holds. */
 export function isKeyLimitError(error: string | null | undefined): boolean {
-  return /key limit exceeded|spending limit of the active openrouter key/i.test(error ?? '')
+  return isFailure(error, 'generation.guard.key_limit') || /key limit exceeded/i.test(error ?? '')
 }
 
 export interface OpenRouterUsage {

@@ -1,6 +1,6 @@
 import { MAX_REFERENCE_IMAGES } from './generation-rules.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
-import { recogniseFailure } from '../failures.ts'
+import { isFailure } from '../failures.ts'
 import { isRecord, oneOf, parseJsonOrNull, trimmedText } from '../records.ts'
 
 export const GENERATION_STATUSES = [
@@ -112,7 +112,7 @@ export function isRepeatable(
 
 /** Such a picture was made and paid for, and its record alone says where it is. */
 export function isKeptElsewhere(error: string | null): boolean {
-  return recogniseFailure(error?.trim() ?? '')?.key === 'errors.picture.kept'
+  return isFailure(error?.trim(), 'errors.picture.kept')
 }
 
 export function isGenerationKind(value: unknown): value is GenerationKind {

@@ -1,3 +1,4 @@
+import { failureSentence } from '../failures.ts'
 import { isRecord, oneOf } from '../records.ts'
 import { analysisText } from './analysis-texts.ts'
 import { parsePalette } from './style-palette.ts'
@@ -10,7 +11,7 @@ export const STYLE_FOCUS_MAX_CHARS = 3000
 export const STYLE_DIRECTIVE_MAX_CHARS = 700
 export const STYLE_COMPOSITION_MAX_CHARS = 200
 /** The error of a style whose making was cut short by the studio's end. */
-export const STYLE_INTERRUPTED = 'interrupted'
+export const STYLE_INTERRUPTED = failureSentence('styles.errors.interrupted')
 
 const STYLE_TYPES: readonly StyleType[] = ['illustration', 'photo', '3d', 'mixed']
 const TRAIT_MAX = 400

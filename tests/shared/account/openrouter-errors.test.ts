@@ -28,6 +28,8 @@ test('a failure gets the category that decides about a retry', () => {
     ['media folder unreachable (offline)', undefined, 'write_error'],
     ['blocked for safety', 401, 'content_rejected'],
     [failureSentence('errors.disk.failing'), undefined, 'write_error'],
+    [failureSentence('errors.picture.none'), undefined, 'content_rejected'],
+    [failureSentence('errors.referenceMissing', { name: 'offline.png' }), undefined, 'provider_error'],
     [failureSentence('errors.folderUnreachable', { folder: '/offline' }), undefined, 'write_error'],
     [
       failureSentence('errors.picture.kept', { reason: 'Busy', path: '/offline' }),

@@ -1,7 +1,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import { computed, nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { createArrivingFiles } from '#interface/media/arriving-files.ts'
-import { recogniseFailure } from '#shared/failures.ts'
+import { isFailure } from '#shared/failures.ts'
 import { keepSocialPictures } from '#shared/social/social-pictures.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialImageLayer, SocialTemplate } from '#shared/social/social-template.ts'
@@ -167,7 +167,7 @@ export function useWorkingCopy({
       saved(answer.overtakenBy)
       // The page passes it on.
       await nextTick()
-    } else if (recogniseFailure(answer.error)?.key !== 'errors.missing.post') {
+    } else if (!isFailure(answer.error, 'errors.missing.post')) {
       // That a post was deleted meanwhile is told once, by its editor.
       failed(answer.error)
     }

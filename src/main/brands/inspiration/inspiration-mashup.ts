@@ -1,19 +1,18 @@
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
-import { errorText } from '#main/core/error-text.ts'
 import { earlierPicturesFinished } from '#main/generation/paid-pictures/take-up.ts'
 import { defineSheetUse, drawStyleSheetFor } from '#main/styles/style-sheet-image.ts'
 import { INSPIRATION_TEXT_MAX_CHARS } from '#shared/brands/brand-fields.ts'
 import {
   acceptedInspiration,
   type Brand,
-  BRAND_WORK_LOST_ERROR,
   type BrandInspiration,
   inspirationMashup,
   inspirationReadings,
   liveInspiration,
   sameInspirationSources,
 } from '#shared/brands/brands.ts'
-import { failure } from '#shared/failures.ts'
+import { failure, isFailure } from '#shared/failures.ts'
 import { textStart } from '#shared/records.ts'
 import { getBrand } from '../brand-store.ts'
 import { mashupPrompt } from './inspiration-prompts.ts'
@@ -68,7 +67,7 @@ export async function settleInspirationMashup(id: string): Promise<void> {
   if (!inspiration) return
   const { sourceFileNames, text, mashupStatus, error } = inspiration
   const wanted: Wanted = { brandId: id, sourceFileNames, text }
-  if (mashupStatus === 'error' && error === BRAND_WORK_LOST_ERROR) {
+  if (mashupStatus === 'error' && isFailure(error, 'brands.errors.interrupted')) {
     settleMashup(wanted, { mashupStatus: 'generating', error: null })
   } else if (mashupStatus !== 'generating') return
   const key = JSON.stringify(wanted)
@@ -108,7 +107,7 @@ async function drawMashup(brand: Brand, inspiration: BrandInspiration, wanted: W
       internal: true,
     })
   } catch (error) {
-    const message = errorText(error) || 'Could not draw the style.'
+    const message = workErrorMessage(error, 'Could not draw the style.', 'brand-inspiration')
     console.error('[brand-inspiration] mashup', brand.id, message)
     await patientTransaction(() => settleMashup(wanted, { mashupStatus: 'error', error: message }))
   }

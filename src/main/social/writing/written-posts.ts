@@ -28,7 +28,7 @@ import { describeChosenPictures, describePoolEntries } from './pool-entries.ts'
 import { readPostType } from './post-plan.ts'
 import { readWrittenLayout, type WrittenLayout } from './written-layouts.ts'
 
-const UNSEEN_LAYOUT =
+export const UNSEEN_LAYOUT =
   'You have not seen this layout as it is now: the user or a review may already have changed it. Nothing was saved. get_format_brief shows it; make your change in that one.'
 const EMPTY = failureSentence('errors.post.layoutEmpty')
 

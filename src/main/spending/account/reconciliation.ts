@@ -3,8 +3,8 @@ import { getAdminModelById } from '#main/core/maker/admin-models.ts'
 import { fetchOpenRouterGenerationCostUsd } from '#main/spending/openrouter/openrouter-account.ts'
 import type { ErrorCategory } from '#shared/account/openrouter-errors.ts'
 import { UNSETTLED_AFTER_MS } from '#shared/account/spend-limits.ts'
+import { failureWordings } from '#shared/failures.ts'
 import type { CostSource } from '#shared/generation/generation-records.ts'
-import { CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR } from '#shared/generation/generation-rules.ts'
 import { picturePriceUsd } from '#shared/generation/picture-price.ts'
 import { applyOpenRouterUsage, finalizeOpenRouterLogRow } from './cost-log.ts'
 import { getActiveOpenRouterKey } from './openrouter-keys.ts'
@@ -47,10 +47,15 @@ function listUnsettled(openSince: number): AbandonedCall[] {
        WHERE settled_at IS NULL AND (
          status = 'unsettled' OR (status = 'processing' AND updated_at < ?)
          OR (cost_usd IS NULL AND model_id NOT LIKE 'local/%' AND (
-           (status IN ('failed', 'dismissed') AND error = ?)
-           OR (status = 'dismissed' AND (error = ? OR error_category = 'timeout')))))`,
+           (status IN ('failed', 'dismissed') AND error IN (SELECT value FROM json_each(?)))
+           OR (status = 'dismissed'
+             AND (error IN (SELECT value FROM json_each(?)) OR error_category = 'timeout')))))`,
     )
-    .all(openSince, CLIENT_TIMEOUT_ERROR, GENERATION_LOST_ERROR)
+    .all(
+      openSince,
+      JSON.stringify(failureWordings('errors.picture.waitedTooLong')),
+      JSON.stringify(failureWordings('errors.picture.lost')),
+    )
   return rows as unknown as AbandonedCall[]
 }
 
