@@ -9,6 +9,7 @@ import { insertSocialCreation } from '#main/social/social-creations.ts'
 import type { SocialCreation } from '#shared/social/social-posts.ts'
 import type { SocialLayer, SocialTemplate } from '#shared/social/social-template.ts'
 import { CHAT_ROUTE } from '#stand-ins/openrouter.ts'
+import { addFinishedCharacter } from '../support/characters.ts'
 import { postLayout, socialPost } from '../support/social.ts'
 import { until } from '../support/until.ts'
 import { accessibilityProblems } from './support/accessibility.ts'
@@ -28,6 +29,7 @@ updateBrand(brandId, {
 setBrandStatus(brandId, 'done')
 const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: '#e9c46a' } })
 await writeGeneratedMediaFile('loaf.png', await picture.png().toBuffer())
+await addFinishedCharacter('Eileen')
 const layout = postLayout({ pool: ['loaf.png'] })
 const { id } = insertSocialCreation(
   socialPost({
@@ -305,4 +307,40 @@ test('a format that could not be made is tried again with one click, from the fo
     const { run, formats, layouts } = answer.ok ? answer.creation : assert.fail(answer.error)
     return run === null && formats.length > 1 && formats.every((format) => layouts[format])
   })
+})
+
+test('what was begun for posts is there again after the next start, with its mentions and pictures', async () => {
+  const drawer = page.getByRole('dialog')
+  await drawer.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('row').filter({ hasText: 'Loaf' }).click()
+  await editor.getByRole('textbox', { name: 'Refine with AI' }).fill('A bigger headline')
+  await editor.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('button', { name: 'New post' }).click()
+  await drawer.getByRole('switch', { name: 'Use existing images' }).click()
+  await drawer.getByRole('button', { name: 'Choose images' }).click()
+  await page.getByRole('button', { name: 'Select loaf.png' }).click()
+  await page.keyboard.press('Escape')
+  await drawer.getByRole('textbox').first().fill('Bread for @character-Eileen')
+  await drawer.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('tab', { name: 'Formats' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('Poster')
+  // A number counts once its field is left: this one never is.
+  await page.getByLabel('Width in px').fill('900')
+  await closeAndReopen()
+
+  await openPost()
+  assert.equal(
+    await editor.getByRole('textbox', { name: 'Refine with AI' }).inputValue(),
+    'A bigger headline',
+  )
+  await editor.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('button', { name: 'New post' }).click()
+  const begun = page.getByRole('dialog', { name: 'New post' })
+  // As one piece: its character is chosen.
+  await begun.locator('span').getByText('@character-Eileen', { exact: true }).waitFor()
+  await begun.getByText('1/9').waitFor()
+  await begun.getByRole('button', { name: 'Close' }).first().click()
+  await page.getByRole('tab', { name: 'Formats' }).click()
+  const fields = ['Name', 'Width in px'].map((name) => page.getByLabel(name, { exact: true }).inputValue())
+  assert.deepEqual(await Promise.all(fields), ['Poster', '900'])
 })

@@ -192,8 +192,6 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   onBeforeRouteUpdate(saveEdits)
 
   function saveAtTheEnd(): void {
-    // A colour's name is stored when its field is left.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const edits = unsavedEdits()
     // Nobody is left to hear the answer.
     if (edits) api.update(brandId, edits).catch(() => {})

@@ -147,6 +147,9 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     selection.clear()
   }
 
+  // Nobody hears of a kill.
+  watch(form.draftNow, () => open.value && state.value === 'form' && form.keep())
+
   // What was selected belongs to what was shown.
   watch([postId, format, state], selection.clear)
   watch(locked, (isLocked) => isLocked && selection.clear())
@@ -196,7 +199,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     if (now || !before || before.id !== postId.value || !open.value) return
     const answer = await store.getCreation(before.id)
     if (!answer.ok) notifyError(answer)
-    open.value = false
+    cancel()
   })
 
   // A change made just before the window closes, too.

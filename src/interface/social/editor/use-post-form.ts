@@ -1,8 +1,11 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { SocialCreateRequest } from '#bridge/social.ts'
+import { fieldsLike } from '#interface/base/unsent-forms.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
 import { createArrivingFiles } from '#interface/media/arriving-files.ts'
 import { createMentionMemory, type MentionMemory } from '#interface/mentions/use-mention-text.ts'
 import { type Brand, isBrandReady } from '#shared/brands/brands.ts'
+import { isRecord, textOrEmpty, trimmedText } from '#shared/records.ts'
 import { DEFAULT_SOCIAL_FORMAT } from '#shared/social/social-formats.ts'
 import { SOCIAL_POOL_MAX, type SocialPostType } from '#shared/social/social-template.ts'
 import { useSocialFormats } from '../use-social-formats.ts'
@@ -27,7 +30,6 @@ interface PostWishes {
 interface PostDraft {
   wishes: PostWishes
   text: string
-  mentionMemory: MentionMemory
   characterId: string | null
   styleId: string | null
   imageModelId: string | undefined
@@ -36,8 +38,35 @@ interface PostDraft {
   awaitsOrder: boolean
 }
 
-/** By what they are for: they wait as long as the window is open, whichever page it shows. */
-const drafts = new Map<string, PostDraft>()
+function noWishes(): PostWishes {
+  return {
+    brandId: null,
+    postType: 'any',
+    formats: [DEFAULT_SOCIAL_FORMAT],
+    usesImages: false,
+    fileNames: [],
+    generatesImage: false,
+    imageCount: 1,
+    choosesModel: false,
+  }
+}
+
+/** By what they are for. */
+const drafts = unsentTable('post', (stored): PostDraft | null => {
+  if (!isRecord(stored) || !isRecord(stored['wishes'])) return null
+  const { wishes } = stored
+  return {
+    wishes: { ...fieldsLike(wishes, noWishes()), brandId: trimmedText(wishes['brandId']) },
+    text: textOrEmpty(stored['text']),
+    characterId: trimmedText(stored['characterId']),
+    styleId: trimmedText(stored['styleId']),
+    imageModelId: trimmedText(stored['imageModelId']) ?? undefined,
+    modelId: trimmedText(stored['modelId']) ?? undefined,
+    awaitsOrder: stored['awaitsOrder'] === true,
+  }
+})
+/** What their fields know of them beside the words. */
+const memories = new Map<string, MentionMemory>()
 /** Pictures that are still being taken in, and the form that was opened last: its page may be another one by then. */
 const arriving = createArrivingFiles()
 let latest: { subject: string; wishes: PostWishes } | undefined
@@ -54,16 +83,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
   const { getOrder } = useSocialStore()
   const { formats, enabledFormats } = useSocialFormats()
   const models = usePostModels()
-  const wishes = reactive<PostWishes>({
-    brandId: null,
-    postType: 'any',
-    formats: [DEFAULT_SOCIAL_FORMAT],
-    usesImages: false,
-    fileNames: [],
-    generatesImage: false,
-    imageCount: 1,
-    choosesModel: false,
-  })
+  const wishes = reactive(noWishes())
   const mentions = usePostMentions(() => (wishes.generatesImage = true))
   /** They outlast the form. */
   const imageModelId = ref<string>()
@@ -110,23 +130,18 @@ export function usePostForm(brands: () => readonly Brand[]) {
   /** As it was left, else as the post was to be that has failed, else empty. */
   async function open({ id, brandId, formats: wanted = [] }: PostFormSubject): Promise<void> {
     const opened = ++turn
-    subject = id ?? `new ${brandId}`
+    subject = id ?? `new/${brandId ?? ''}`
     latest = { subject, wishes }
-    Object.assign(wishes, {
+    Object.assign(wishes, noWishes(), {
       brandId: brandId ?? readyBrands.value[0]?.id ?? null,
-      postType: 'any',
       formats: knownFormats(wanted),
-      usesImages: false,
-      fileNames: [],
-      generatesImage: false,
-      imageCount: 1,
-      choosesModel: false,
     })
     text.value = ''
-    mentionMemory.value = createMentionMemory()
     mentions.choose({ characterId: null, styleId: null })
     untouched = contentKey()
     const draft = drafts.get(subject)
+    mentionMemory.value = (draft && memories.get(subject)) ?? createMentionMemory()
+    memories.set(subject, mentionMemory.value)
     if (draft) resume(draft)
     awaitsOrder.value = id !== undefined && draft?.awaitsOrder !== false
     await Promise.all([models.load(wishes.brandId), id && awaitsOrder.value && readOrder(id, opened)])
@@ -174,7 +189,6 @@ export function usePostForm(brands: () => readonly Brand[]) {
     Object.assign(wishes, structuredClone(wanted), { brandId, formats: knownFormats(wanted.formats) })
     modelId.value = draft.modelId ?? modelId.value
     imageModelId.value = draft.imageModelId ?? imageModelId.value
-    mentionMemory.value = draft.mentionMemory
     write(draft)
   }
 
@@ -182,7 +196,6 @@ export function usePostForm(brands: () => readonly Brand[]) {
     return {
       wishes: JSON.parse(JSON.stringify(wishes)),
       text: text.value,
-      mentionMemory: mentionMemory.value,
       characterId: mentions.characterId.value,
       styleId: mentions.styleId.value,
       modelId: modelId.value,
@@ -200,7 +213,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     const kept = subject
     if (contentKey() === untouched) drafts.delete(kept)
     else drafts.set(kept, draftNow())
-    return () => void drafts.delete(kept)
+    return () => drafts.delete(kept)
   }
 
   /** The user doesn't want it any more. */
@@ -212,9 +225,11 @@ export function usePostForm(brands: () => readonly Brand[]) {
   function awaitPictures(saving: Promise<string[]>, count: number): void {
     const chosenFor = subject
     arriving.add(saving, count, (saved) => {
-      for (const form of [latest?.subject === chosenFor && latest.wishes, drafts.get(chosenFor)?.wishes]) {
-        if (form) form.fileNames = [...new Set([...form.fileNames, ...saved])]
-      }
+      const withSaved = (form: PostWishes) => [...new Set([...form.fileNames, ...saved])]
+      if (latest?.subject === chosenFor) latest.wishes.fileNames = withSaved(latest.wishes)
+      const draft = drafts.get(chosenFor)
+      if (!draft) return
+      drafts.set(chosenFor, { ...draft, wishes: { ...draft.wishes, fileNames: withSaved(draft.wishes) } })
     })
   }
 
@@ -268,6 +283,7 @@ export function usePostForm(brands: () => readonly Brand[]) {
     models,
     mentions: mentions.kinds,
     open,
+    draftNow,
     keep,
     drop,
     awaitPictures,

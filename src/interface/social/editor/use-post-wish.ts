@@ -1,18 +1,23 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, watch } from 'vue'
+import { fieldsLike } from '#interface/base/unsent-forms.ts'
+import { unsentTable } from '#interface/base/unsent.ts'
+import { isRecord } from '#shared/records.ts'
 import type { SocialCreation, SocialWish } from '#shared/social/social-posts.ts'
 
-/** The next change of each post, as far as it is typed. It waits as long as the window is open, whatever that shows. */
-const wishes = reactive(new Map<string, SocialWish>())
+const NO_WISH: SocialWish = { instruction: '', allFormats: false }
+
+/** The next change of each post, as far as it is typed. */
+const wishes = unsentTable('postWish', (stored) => (isRecord(stored) ? fieldsLike(stored, NO_WISH) : null))
 /** Failed runs that have given their words back. */
 const returned = new Set<string>()
 
 /** What the user wants to be changed on the post. What has failed is there to be tried again. */
 export function usePostWish(post: () => SocialCreation | null) {
-  const wish = computed(() => wishes.get(post()?.id ?? '') ?? { instruction: '', allFormats: false })
+  const wish = computed(() => wishes.get(post()?.id ?? '') ?? NO_WISH)
 
   function patch(changes: Partial<SocialWish>): void {
     const { id } = post() ?? {}
-    if (id) wishes.set(id, { ...wish.value, ...changes })
+    if (id) keep(id, { ...wish.value, ...changes })
   }
 
   // Without words the tick means nothing, and would make the next change dearer.
@@ -45,8 +50,13 @@ export function usePostWish(post: () => SocialCreation | null) {
   }
 }
 
+function keep(id: string, wish: SocialWish): void {
+  if (wish.instruction || wish.allFormats) wishes.set(id, wish)
+  else wishes.delete(id)
+}
+
 /** They were sent. */
 function forgetWords(id: string): void {
   const sent = wishes.get(id)
-  if (sent) wishes.set(id, { ...sent, instruction: '' })
+  if (sent) keep(id, { ...sent, instruction: '' })
 }
