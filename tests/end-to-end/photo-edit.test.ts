@@ -87,6 +87,23 @@ test('Escape gives up a drag, and a region deleted while it is held takes only i
   await marked.waitFor({ state: 'detached' })
 })
 
+test('after a picture was picked for a region, the keys write its words again', async () => {
+  await mark(0.6, 0.8, 'A boat')
+  await button('Insert from an image').click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Select ref-/ })
+    .first()
+    .click()
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type('s')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type(' with sails')
+  await button(/^\d .*A boat with sails/).waitFor()
+  await page.keyboard.press('Escape')
+  await button(/^Remove region/).click()
+})
+
 test('what was marked waits on its version while others are compared, and when its edit has failed elsewhere', async () => {
   await mark(0.6, 0.8, 'A boat')
   await page.keyboard.press('Escape')
