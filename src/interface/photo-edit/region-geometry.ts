@@ -108,8 +108,8 @@ export function nextFreeGroup(regions: readonly PhotoEditRegion[]): number | nul
 }
 
 /**
- * Gives regions another colour: that of a group that they join, whose words then count, or one of their own. Every
- * other region's colour is written down, so that it doesn't change when one is removed.
+ * Gives regions another colour: that of a group that they join, with their words below its own, or one of their own.
+ * Every other region's colour is written down, so that it doesn't change when one is removed.
  */
 export function regroupRegions(
   regions: readonly PhotoEditRegion[],
@@ -123,7 +123,7 @@ export function regroupRegions(
     !indexes.includes(index) && photoEditRegionGroup(region, index) === group
   const member = target === 'new' ? undefined : regions.find(isMember)
   const shared = {
-    instruction: member?.instruction.trim() ? member.instruction : moved.instruction,
+    instruction: joinWords(member?.instruction ?? '', moved.instruction),
     reference: member?.reference ?? moved.reference,
     invert: (member ?? moved).invert,
   }
@@ -132,6 +132,13 @@ export function regroupRegions(
       ? withGroupSettings({ ...region, group }, shared)
       : { ...region, group: photoEditRegionGroup(region, index) },
   )
+}
+
+/** Each paragraph once: regions that were apart for a while may still say the same. */
+function joinWords(words: string, added: string): string {
+  if (!words.trim()) return added
+  const known = ['', ...words.split('\n').map((paragraph) => paragraph.trim())]
+  return [words, ...added.split('\n').filter((paragraph) => !known.includes(paragraph.trim()))].join('\n')
 }
 
 /** What the regions of a group have in common. */

@@ -72,25 +72,34 @@ test('a long lasso keeps its shape with few points, a line is none', () => {
   )
 })
 
-test('joining a group takes over its words, leaving it takes a free colour, and nobody else changes colour', () => {
-  const regions = [region({ instruction: 'a mug' }), { ...region(), group: undefined }, region({ group: 2 })]
+test('joining a group adds the words to its own, leaving it takes a free colour, and nobody else changes colour', () => {
+  const regions = [
+    region({ instruction: 'a mug\nin red' }),
+    { ...region(), group: undefined },
+    region({ instruction: 'in red \n\non a tray', group: 2 }),
+  ]
   const joined = regroupRegions(regions as PhotoEditRegion[], [2], 0)
   assert.deepEqual(
     joined.map(({ group, instruction }) => [group, instruction]),
     [
-      [0, 'a mug'],
+      [0, 'a mug\nin red\non a tray'],
       [1, ''],
-      [0, 'a mug'],
+      [0, 'a mug\nin red\non a tray'],
     ],
   )
   const split = regroupRegions(joined, [2], 'new')
   assert.deepEqual(
     split.map(({ group, instruction }) => [group, instruction]),
     [
-      [0, 'a mug'],
+      [0, 'a mug\nin red\non a tray'],
       [1, ''],
-      [2, 'a mug'],
+      [2, 'a mug\nin red\non a tray'],
     ],
+  )
+  const [again, wordless] = [regroupRegions(split, [2], 0), regroupRegions(split, [0], 1)]
+  assert.deepEqual(
+    [again[0]?.instruction, wordless[1]?.instruction],
+    [split[0]?.instruction, split[0]?.instruction],
   )
 })
 
