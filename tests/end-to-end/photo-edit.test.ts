@@ -196,3 +196,16 @@ test('that a photo is too large stays on screen until another one is opened, whi
   await button(/^Retro pixels/).click()
   await page.getByText('After this the photo has 4096 × 2048.').waitFor()
 })
+
+test('a recent edit goes with all that belongs to it, once that was confirmed', async () => {
+  await button('Apply').click()
+  await versions.getByText('2 / 2').waitFor()
+  await button('Choose another photo').click()
+  const remove = button(/^Remove from recent edits/)
+  await remove.click()
+  await page.getByText('All marks, words and versions').waitFor()
+  await button('Cancel').click()
+  await remove.click()
+  await button('Delete').click()
+  await remove.waitFor({ state: 'detached' })
+})
