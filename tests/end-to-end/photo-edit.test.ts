@@ -152,6 +152,19 @@ test('an effect that is being tried becomes a version, and the arrow keys lead b
   assert.deepEqual(consoleErrors, [])
 })
 
+test('“Undo” brings back what “Defaults” took from a colour correction', async () => {
+  await button(/^Colour correction/).click()
+  const slider = page.getByRole('slider').first()
+  await slider.press('End')
+  const set = await slider.getAttribute('aria-valuenow')
+  // A second press has nothing left to take.
+  await button('Defaults').dblclick()
+  assert.equal(await slider.getAttribute('aria-valuenow'), '0')
+  await button('Undo').last().click()
+  assert.equal(await slider.getAttribute('aria-valuenow'), set)
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+})
+
 test('a recent edit that has outgrown the editor leads to its versions all the same', async () => {
   await sharp({ create: { width: 6000, height: 4200, channels: 3, background: '#7fb3d5' } })
     .png()

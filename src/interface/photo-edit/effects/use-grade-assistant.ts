@@ -47,6 +47,17 @@ export function rememberGrade(place: string, params: ShaderParams): void {
   Object.assign(talkAbout(place), { before: { ...params }, note: '' })
 }
 
+export function canRecallGrade(place: string): boolean {
+  return talkAbout(place).before !== null
+}
+
+/** What “Undo” brings back: the values from before an answer, a preset or “Defaults”. Only once. */
+export function recallGrade(place: string): ShaderParams | null {
+  const { before } = talkAbout(place)
+  Object.assign(talkAbout(place), { before: null, note: '' })
+  return before
+}
+
 export function useGradeAssistant(grade: Readonly<Grade>) {
   const talk = computed(() => talkAbout(grade.place))
   const canAsk = computed(() => Boolean(grade.fileName && talk.value.wish.trim()) && !talk.value.asking)
@@ -92,8 +103,8 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
   }
 
   function undo(): void {
-    if (talk.value.before) grade.settings.merge(talk.value.before)
-    Object.assign(talk.value, { before: null, note: '' })
+    const before = recallGrade(grade.place)
+    if (before) grade.settings.merge(before)
   }
 
   return { talk, canAsk, ask, undo }
