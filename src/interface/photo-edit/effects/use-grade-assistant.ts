@@ -2,6 +2,7 @@ import { computed, shallowReactive, watch } from 'vue'
 import { GRADE_HISTORY_LIMIT } from '#shared/photo-edit/color-grade.ts'
 import type { ShaderParams } from '#shared/photo-edit/shader-effects.ts'
 import { failureText } from '#interface/base/failure-text.ts'
+import { waitingWords } from '#interface/base/waiting-words.ts'
 import { bridge } from '#interface/bridge.ts'
 
 /** They last: an answer may come when what was graded has left the screen. */
@@ -18,10 +19,9 @@ export interface Grade {
   settings: GradedSettings
 }
 
-/** The wishes for the look of one photo, and what came of them. */
+/** What came of the wishes for the look of one photo. */
 interface Talk {
   fileName: string
-  wish: string
   asking: boolean
   failure: string
   note: string
@@ -31,13 +31,14 @@ interface Talk {
   history: string[]
 }
 
+/** By what is graded. */
+const wishes = waitingWords('grade')
 const NOTHING_SAID = { note: '', before: null, history: [] }
 const talks = new Map<string, Talk>()
 
 function talkAbout(place: string): Talk {
   const talk =
-    talks.get(place) ??
-    shallowReactive<Talk>({ fileName: '', wish: '', asking: false, failure: '', ...NOTHING_SAID })
+    talks.get(place) ?? shallowReactive<Talk>({ fileName: '', asking: false, failure: '', ...NOTHING_SAID })
   talks.set(place, talk)
   return talk
 }
@@ -60,7 +61,8 @@ export function recallGrade(place: string): ShaderParams | null {
 
 export function useGradeAssistant(grade: Readonly<Grade>) {
   const talk = computed(() => talkAbout(grade.place))
-  const canAsk = computed(() => Boolean(grade.fileName && talk.value.wish.trim()) && !talk.value.asking)
+  const wish = wishes.field(() => grade.place)
+  const canAsk = computed(() => Boolean(grade.fileName && wish.value.trim()) && !talk.value.asking)
 
   watch(
     [talk, () => grade.fileName],
@@ -72,11 +74,11 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
 
   async function ask(): Promise<void> {
     if (!canAsk.value) return
-    const { fileName, settings } = grade
+    const { place, fileName, settings } = grade
     const asked = talk.value
     asked.asking = true
     asked.failure = ''
-    const prompt = asked.wish.trim()
+    const prompt = wish.value.trim()
     try {
       const answer = await bridge.suggestGrade({
         fileName,
@@ -93,7 +95,7 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
       asked.before = { ...settings.read() }
       asked.history = [...asked.history, prompt].slice(-GRADE_HISTORY_LIMIT)
       asked.note = answer.note
-      asked.wish = ''
+      wishes.keep(place, '')
       settings.merge(answer.params)
     } catch (cause) {
       asked.failure = failureText(cause)
@@ -107,5 +109,5 @@ export function useGradeAssistant(grade: Readonly<Grade>) {
     if (before) grade.settings.merge(before)
   }
 
-  return { talk, canAsk, ask, undo }
+  return { talk, wish, canAsk, ask, undo }
 }

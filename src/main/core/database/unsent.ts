@@ -8,6 +8,7 @@ const SUBJECT_TABLES = [
   'brand_patterns',
   'characters',
   'custom_recipes',
+  'grade_presets',
   'photo_edits',
   'photo_edit_versions',
   'social_creations',
@@ -35,6 +36,11 @@ export function migrateUnsent(): void {
        BEGIN DELETE FROM unsent WHERE instr(subject, OLD.id) > 0; END`,
     )
   }
+  // A node that was removed from its canvas can come back until the window closes.
+  database.exec(
+    `DELETE FROM unsent WHERE subject LIKE 'node-%'
+       AND NOT EXISTS (SELECT 1 FROM orchestrations WHERE instr(nodes, subject) > 0)`,
+  )
 }
 
 export function listUnsent(): UnsentRow[] {

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { createBrand, deleteBrand } from '#main/brands/brand-store.ts'
+import { createOrchestration, updateOrchestration } from '#main/canvas/orchestrations.ts'
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { keepUnsent, listUnsent } from '#main/core/database/unsent.ts'
+import { deleteGradePreset, saveGradePreset } from '#main/photo-edit/grade/grade-presets.ts'
 import { deletePhotoEditHistory, openPhotoEditHistory } from '#main/photo-edit/photo-edit-store.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
@@ -34,6 +36,7 @@ test('what was begun for a record goes with it, however that is deleted', async 
   insertSocialCreation(post)
   const photo = openPhotoEditHistory('photo.png')
   const version = photo.versions[0]?.id ?? ''
+  const preset = saveGradePreset({ name: 'Film', params: {} })
   await keep(
     brand.id,
     `${brand.id}:cover`,
@@ -41,10 +44,25 @@ test('what was begun for a record goes with it, however that is deleted', async 
     post.id,
     photo.id,
     `${version}/grade`,
+    preset.id,
     other.id,
   )
   deleteBrand(brand.id)
+  deleteGradePreset(preset.id)
   assert.deepEqual(subjects(), ['', photo.id, `${version}/grade`, other.id])
   await deletePhotoEditHistory(photo.id)
   assert.deepEqual(subjects(), ['', other.id])
+})
+
+test('what was begun for a node of a canvas waits as long as the node can come back', async () => {
+  const [node, removed] = ['node-1', 'node-2'].map((id) => ({ id, type: 'function', data: {} }))
+  const { id } = createOrchestration({ nodes: [node, removed] })
+  await keep('node-1', 'node-2')
+  updateOrchestration(id, { nodes: [node] })
+  assert.equal(subjects().includes('node-2'), true)
+  runMigrations(migrateStores)
+  assert.deepEqual(
+    ['node-1', 'node-2'].map((subject) => subjects().includes(subject)),
+    [true, false],
+  )
 })
