@@ -38,11 +38,17 @@ test('what was typed last in a brief is there after the window was closed, and a
   await goTo(`/brands/${id}`)
   await field('Avoid').waitFor()
   assert.equal(await field('Avoid').inputValue(), 'wheat ears')
+  await field('Brand name').last().fill('')
   await field('Avoid').fill('gulls')
   await openAgain(quit)
   await goTo(`/brands/${id}`)
   await field('Avoid').waitFor()
   assert.equal(await field('Avoid').inputValue(), 'gulls')
+  assert.equal(
+    await field('Brand name').last().inputValue(),
+    'Salt',
+    'an emptied name waits for the next one',
+  )
 })
 
 test('what is typed is stored soon, without being asked; an emptied name waits for the next one', async () => {

@@ -156,9 +156,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     const latest = await send(workspace.ask, { unnoticed })
     if (!latest) return false
     fillForm(latest.brand)
-    const sent = copyOf(form)
-    // Whoever has emptied it is about to write another one.
-    if (unnoticed && !sent.name.trim()) sent.name = savedForm.name
+    const sent = unnoticed ? namedForm(savedForm) : copyOf(form)
     const edits = editedBrief(savedForm, sent)
     const answer = await send(() => api.update(brandId, edits), { unnoticed })
     if (!answer) return false
@@ -168,18 +166,23 @@ export function useBrandBrief(workspace: BrandWorkspace) {
     return true
   }
 
+  /** Whoever has emptied the name is about to write another one. */
+  function namedForm({ name }: BrandForm): BrandForm {
+    return { ...copyOf(form), ...(!form.name.trim() && { name }) }
+  }
+
   /** At a kill, what was typed last is all that is lost. */
   async function storeUnnoticed(): Promise<void> {
-    if (unsavedEdits()) await storeInTurn({ unnoticed: true })
+    if (unsavedEdits(namedForm)) await storeInTurn({ unnoticed: true })
   }
   if (!isNew) {
     watchDebounced(form, storeUnnoticed, { debounce: MAX_UNSAVED_MS, maxWait: MAX_UNSAVED_MS })
   }
 
   /** What would be stored now; null when there is nothing. */
-  function unsavedEdits(): BrandPatch | null {
+  function unsavedEdits(edited: (saved: BrandForm) => BrandForm = () => form): BrandPatch | null {
     if (!savedForm || workspace.isDeleted.value || workspace.isMissing.value) return null
-    const edits = { ...editedBrief(savedForm, form), ...chosenLogo.arrived() }
+    const edits = { ...editedBrief(savedForm, edited(savedForm)), ...chosenLogo.arrived() }
     return Object.keys(edits).length > 0 ? edits : null
   }
 
@@ -192,7 +195,7 @@ export function useBrandBrief(workspace: BrandWorkspace) {
   onBeforeRouteUpdate(saveEdits)
 
   function saveAtTheEnd(): void {
-    const edits = unsavedEdits()
+    const edits = unsavedEdits(namedForm)
     // Nobody is left to hear the answer.
     if (edits) api.update(brandId, edits).catch(() => {})
   }
