@@ -33,15 +33,21 @@ export function useNotify() {
    */
   function notifyError(cause: unknown, title?: string, options?: NoticeOptions): void {
     optionalBridge.refreshAfterError?.().catch(() => {})
-    toast.add({
+    notify({
       title: title ?? translate('common.error'),
       description: failureText(cause),
       icon: 'i-ph-warning-circle',
       color: 'error',
       ...options,
-      ...(options?.id !== undefined && { id: idNow(options.id) }),
+    })
+  }
+
+  function notify(notice: NoticeOptions): void {
+    toast.add({
+      ...notice,
+      ...(notice.id !== undefined && { id: idNow(notice.id) }),
       // The way out of a failure is no danger itself.
-      actions: options?.actions?.map((action) => ({ color: 'neutral', variant: 'outline', ...action })),
+      actions: notice.actions?.map((action) => ({ color: 'neutral', variant: 'outline', ...action })),
     })
   }
 
@@ -61,10 +67,10 @@ export function useNotify() {
   }
 
   function notifySuccess(title: string, description?: string, options?: NoticeOptions): void {
-    toast.add({ title, description, icon: 'i-ph-check-circle', color: 'success', ...options })
+    notify({ title, description, icon: 'i-ph-check-circle', color: 'success', ...options })
   }
 
-  /** Takes away what `notifyError` or `notifyRetry` has shown under the id. */
+  /** Takes away what is shown under the id. */
   function dismiss(id: string): void {
     toast.remove(idNow(id))
     dismissals.set(id, (dismissals.get(id) ?? 0) + 1)

@@ -9,6 +9,8 @@ interface ScreenKeysOptions {
    * Without such an element the keys are those of the page.
    */
   within?: MaybeRefOrGetter<Element | null | undefined>
+  /** For a part of a screen: it is asked before the whole, which may have its own use for the same keys. */
+  isFirst?: boolean
   /** For what lasts as long as a key is held. Also when the window is left, wherever the key goes up. */
   release?: (event: KeyboardEvent | FocusEvent) => void
 }
@@ -25,9 +27,14 @@ export function useScreenKeys(answer: (event: KeyboardEvent) => void, options: S
   useEventListener(window, 'keydown', (event) => (isOurs = !isOfControl(event) && isInFront(options)), {
     capture: true,
   })
-  useEventListener(window, 'keydown', (event) => {
-    if (isOurs && !event.defaultPrevented) answer(event)
-  })
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (isOurs && !event.defaultPrevented) answer(event)
+    },
+    { capture: options.isFirst === true },
+  )
   const { release } = options
   if (release) useEventListener(window, ['keyup', 'blur'], release)
 }
