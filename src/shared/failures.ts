@@ -499,6 +499,7 @@ const FAILURES = {
   'errors.fileNotLoaded': 'Failed to load {name}',
   'errors.wiredPictureFailed':
     'A connected image is not there, so nothing was ordered. Run again to go on without it.',
+  'errors.removedMeanwhile': 'Nothing was ordered: a node was removed in the meantime.',
   'characterNode.oneCharacter': 'You can attach only one character to a prompt.',
   'characterNode.notReady': "This character isn't ready yet.",
   'styleNode.oneStyle': 'You can attach only one style to a prompt.',

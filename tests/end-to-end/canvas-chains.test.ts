@@ -113,6 +113,23 @@ test('a chain costs what was said, and needs neither its page nor a window that 
   assert.deepEqual(studio.consoleErrors, [])
 })
 
+test('a chain runs on through steps that were removed and brought back, and buys nothing twice', async () => {
+  const { page } = studio
+  const id = await drawChain(page)
+  const before = orders()
+  const release = openRouter.hold(IMAGES_ROUTE)
+  await launch(page)
+  await until(() => orders() === before + 1)
+  await page.locator('.vue-flow').focus()
+  for (const key of ['Control+a', 'Delete']) await page.keyboard.press(key)
+  await page.getByText('6 nodes removed', { exact: true }).waitFor()
+  await page.keyboard.press('Control+z')
+  release()
+  const made = 'prompt completed,ink completed,up completed'
+  await until(async () => String(await statusesOf(page, id)) === made)
+  assert.equal(orders(), before + 2)
+})
+
 test('a window that was closed while a chain runs comes back to what was paid for, and the chain goes on from there', async () => {
   const { page } = studio
   const id = await drawChain(page)

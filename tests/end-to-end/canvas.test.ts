@@ -216,6 +216,47 @@ test('keys remove a node only when it has the focus itself, and take back nothin
   assert.equal(await prompt.inputValue(), enriched)
 })
 
+test('what a wrong key or a dustbin has removed comes back, one after the other, with what was made meanwhile', async () => {
+  await page.getByRole('link', { name: 'Orchestrate' }).click()
+  await page.getByRole('button', { name: 'New orchestration' }).click()
+  const prompt = page.getByPlaceholder('Describe the image')
+  await prompt.click()
+  await page.keyboard.type('A boat')
+  await page.locator('.vue-flow').hover({ position: { x: 20, y: 20 } })
+  // Out of sight, while the settings beside it are still seen, and back.
+  await page.mouse.wheel(-900, 0)
+  await prompt.waitFor({ state: 'detached' })
+  await page.mouse.wheel(900, 0)
+  await prompt.waitFor()
+  await page.keyboard.press('Backspace')
+
+  const earlier = orders().length
+  const finish = services.openRouter.hold(IMAGES_ROUTE)
+  await page.getByRole('button', { name: 'Run this' }).click()
+  await until(() => orders().length === earlier + 1)
+  // They mean the button.
+  for (const key of ['Control+a', 'Delete']) await page.keyboard.press(key)
+  const all = page.locator('.vue-flow__node')
+  assert.equal(await all.count(), 3)
+  const undo = page.getByRole('button', { name: 'Undo' })
+  await nodes('promptSettings').hover()
+  await nodes('promptSettings').getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Node removed', { exact: true }).waitFor()
+  await page.locator('.vue-flow').focus()
+  for (const key of ['Control+a', 'Delete']) await page.keyboard.press(key)
+  await page.getByText('2 nodes removed', { exact: true }).waitFor()
+  finish()
+
+  await undo.dblclick()
+  await pictures().waitFor()
+  await undo.waitFor({ state: 'detached' })
+  assert.deepEqual([await prompt.inputValue(), await all.count()], ['A boat', 2])
+  await page.keyboard.press('Control+z')
+  await nodes('promptSettings').waitFor()
+  assert.equal(await page.locator('.vue-flow__edge').count(), 2)
+  assert.equal(orders().length, earlier + 1)
+})
+
 test('the keyboard alone adds a reference from its port, fills it, and runs the prompt', async () => {
   await page.getByRole('link', { name: 'Orchestrate' }).click()
   await page.getByRole('button', { name: 'New orchestration' }).press('Enter')

@@ -27,6 +27,8 @@ export const studio = {
   recipes: [] as AdminRecipe[],
   customRecipes: [] as object[],
   logoModels: async (): Promise<AdminModel[]> => [],
+  /** Until then scenes are being suggested. */
+  suggesting: Promise.resolve(),
   sizes: {} as Record<string, [width: number, height: number]>,
   documents: new Map<number, Orchestration>(),
   /** What the question before a launch was about, and the answer. */
@@ -105,6 +107,7 @@ const appBridge = {
   },
   analyzeMockup: async (request: object) => {
     const answer = order('analysis', [], request)
+    await studio.suggesting
     if (!answer.ok) return answer
     return { ok: true, suggestions: { options: [], generalPrompt: '', fidelity: '', textRisk: 0 } }
   },

@@ -26,6 +26,7 @@ import { firstElements } from './new-elements.ts'
 import { findFreeSpot } from './rules/free-spot.ts'
 
 export type LivingCanvas = ReturnType<typeof createLivingCanvas>
+type CanvasParts = Pick<CanvasGraph, 'nodes' | 'edges'>
 
 /**
  * An open document. Everything that draws, checks or runs a canvas reads and changes it here, and whatever reads it in
@@ -132,7 +133,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     return newNodes
   }
 
-  /** Their lines go with them. */
+  /** Their lines go with them. What a hand removes can come back: `removals.ts`. */
   function removeNodes(ids: readonly string[]): void {
     const gone = new Set(ids)
     state.nodes = state.nodes.filter(({ id }) => !gone.has(id))
@@ -144,6 +145,16 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
   function removeEdges(ids: readonly string[]): void {
     const gone = new Set(ids)
     state.edges = state.edges.filter(({ id }) => !gone.has(id))
+    scheduleSave()
+  }
+
+  /** The nodes themselves, and lines, among the others as `before`: references count in the order of their lines. */
+  function putBack(removed: CanvasParts, before: CanvasParts, { x, y }: Position): void {
+    for (const node of removed.nodes) {
+      change(node, { position: { x: node.position.x + x, y: node.position.y + y } })
+    }
+    state.nodes = inOrderOf(before.nodes, [...state.nodes, ...removed.nodes])
+    state.edges = inOrderOf(before.edges, [...state.edges, ...removed.edges])
     scheduleSave()
   }
 
@@ -231,6 +242,7 @@ export function createLivingCanvas(stored: Orchestration, models: readonly Admin
     add,
     removeNodes,
     removeEdges,
+    putBack,
     moveNodes,
     settle,
     followDrag,
@@ -253,6 +265,13 @@ function movedBy(move: Position): (node: CanvasNode) => CanvasNode {
   return (node) => {
     return { ...node, position: { x: node.position.x + move.x, y: node.position.y + move.y } }
   }
+}
+
+/** What wasn't there yet comes last. */
+function inOrderOf<Item extends { id: string }>(before: readonly Item[], items: readonly Item[]): Item[] {
+  const places = new Map(before.map(({ id }, place) => [id, place]))
+  const placeOf = ({ id }: Item) => places.get(id) ?? before.length
+  return items.toSorted((one, other) => placeOf(one) - placeOf(other))
 }
 
 /** Nodes are read-only for everybody else. */

@@ -5,6 +5,7 @@ import type { AdminModel } from '#shared/maker/admin-models.ts'
 import { bridge } from '../bridge.ts'
 import { createLivingCanvas, type LivingCanvas } from './living-canvas.ts'
 import { keepRecipesInStep } from './recipes/keep-in-step.ts'
+import { forgetRemovals } from './removals.ts'
 import { resumeOutputs } from './runner/run-outputs.ts'
 import { forgetLostArrivals } from './runner/shader-step.ts'
 
@@ -56,6 +57,7 @@ export async function leaveCanvas({ id }: LivingCanvas): Promise<void> {
 export function forgetCanvas(id: number): void {
   const canvas = openCanvases.get(id)?.canvas
   openCanvases.delete(id)
+  forgetRemovals(id)
   canvas?.stopSaving()
   canvas?.removeNodes(canvas.nodes.map((node) => node.id))
 }

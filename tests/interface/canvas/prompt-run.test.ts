@@ -344,6 +344,7 @@ test('one refused image leaves the others alone, and a deleted one is not ordere
   assert.deepEqual(
     results.map(({ status, error }) => [status, error]),
     [
+      ['failed', 'Nothing was ordered: a node was removed in the meantime.'],
       ['completed', null],
       ['failed', 'Too many images.'],
     ],

@@ -4,6 +4,7 @@ import { watch } from 'vue'
 import { shownFileNames } from '#shared/canvas/canvas-graph.ts'
 import type { CanvasNode, Size } from '#shared/canvas/canvas-nodes.ts'
 import { mockupStateOf } from '../recipes/mockup-state.ts'
+import { hasReturned } from '../removals.ts'
 import { coversOthers } from '../rules/free-spot.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { openParts } from './use-opened-cards.ts'
@@ -57,7 +58,7 @@ export function useArrivals(): void {
     () => canvas.nodes,
     (nodes, before) => {
       const there = new Set(before)
-      const added = nodes.filter((node) => !there.has(node))
+      const added = nodes.filter((node) => !there.has(node) && !hasReturned(node))
       const results = added.filter((node) => node.type === 'output')
       for (const result of results) arrive([result])
       // Runs that go on by themselves, as the later steps of a chain do, don't move the sheet.

@@ -10,6 +10,7 @@ import {
   mergePictures,
   mergeTarget,
 } from '../rules/connections.ts'
+import { takeAway } from '../removals.ts'
 import { useCanvas } from '../use-canvas.ts'
 
 /** Lines that the user draws, and pictures dragged onto others. Call it around the graph. */
@@ -30,7 +31,7 @@ export function useLineDrawing() {
   graph.onConnect((connection) => connect(canvas, connection as Connection))
   graph.onEdgeClick(({ edge, event }) => {
     // The second press of a double click would hit the line that lay under the first.
-    if (event.detail < 2) canvas.removeEdges([edge.id])
+    if (event.detail < 2) takeAway(canvas, [], [edge.id])
   })
 
   let draggedFrom: Position = { x: 0, y: 0 }

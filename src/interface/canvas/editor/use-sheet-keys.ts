@@ -4,7 +4,9 @@ import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { frontLayer } from '#interface/base/front-layer.ts'
 import { useEscape } from '#interface/base/use-escape.ts'
 import { useScreenKeys } from '#interface/base/use-screen-keys.ts'
+import { takeAway } from '../removals.ts'
 import { useCanvas } from '../use-canvas.ts'
+import { useRemovals } from './use-removals.ts'
 
 const STEP = 5
 const LARGE_STEP = 20
@@ -19,6 +21,7 @@ const ARROWS: Partial<Record<string, Position>> = {
 export function useSheetKeys(): void {
   const canvas = useCanvas()
   const graph = useVueFlow()
+  const { undoRemoval } = useRemovals()
   const selectedIds = () => graph.getSelectedNodes.value.map(({ id }) => id)
 
   useScreenKeys((event) => {
@@ -26,8 +29,10 @@ export function useSheetKeys(): void {
     if (event.altKey) return
     const element = target instanceof Element ? target : document.body
     if (event.ctrlKey || event.metaKey) {
-      if (key.toLowerCase() !== 'a' || shiftKey) return
-      if (isSheetItself(element)) selectAll()
+      if (shiftKey) return
+      if (key.toLowerCase() === 'z') undoRemoval()
+      else if (key.toLowerCase() !== 'a') return
+      else if (isSheetItself(element)) selectAll()
     } else if (!isSheetItself(element)) return
     else if (key === 'Delete' || key === 'Backspace') removeAt(element)
     else if (ARROWS[key]) move(ARROWS[key], shiftKey ? LARGE_STEP : STEP)
@@ -64,9 +69,9 @@ export function useSheetKeys(): void {
     const ids = selectedIds()
     if (!line && ids.length === 0) return
     focusSheet(graph)
-    if (line) return canvas.removeEdges([line])
+    if (line) return takeAway(canvas, [], [line])
     graph.nodesSelectionActive.value = false
-    canvas.removeNodes(ids)
+    takeAway(canvas, ids)
   }
 
   function move({ x, y }: Position, step: number): void {

@@ -1,5 +1,5 @@
 import { type EffectScope, effectScope, getCurrentScope, watch, watchEffect } from 'vue'
-import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
+import type { CanvasNode, NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { chainSource } from '../runner/chain-plan.ts'
 import { endCutShortAnalysis, followMockupPicture } from './mockup-state.ts'
@@ -35,16 +35,24 @@ export function keepRecipesInStep(canvas: LivingCanvas): void {
   )
 }
 
+const followedBefore = new WeakSet<NodeOf<'function'>>()
+const lastSources = new WeakMap<NodeOf<'function'>, CanvasNode>()
+
 function followNode(canvas: LivingCanvas, node: NodeOf<'function'>): void {
   canvas.restore(() => {
-    endCutShortAnalysis(canvas, node)
+    // That of a node which was removed and is back has gone on.
+    if (!followedBefore.has(node)) endCutShortAnalysis(canvas, node)
+    followedBefore.add(node)
     watchEffect(() => canvas.restore(() => followRecipe(canvas, node)))
     watchEffect(() => followMockupPicture(canvas, node))
   })
-  // What came along another line is no input any more.
+  // What came from another step is no input any more. That of a step which was only removed comes back with it.
   watch(
     () => chainSource(canvas, node.id),
-    () => canvas.updateNodeData(node, { chainedRef: null }),
+    (source, before) => {
+      if (before) lastSources.set(node, before)
+      if (source && source !== lastSources.get(node)) canvas.updateNodeData(node, { chainedRef: null })
+    },
   )
 }
 

@@ -1,5 +1,11 @@
 import type { CanvasEdge } from '#shared/canvas/canvas-document.ts'
-import { type CanvasGraph, isPicture, shownFileNames, splitterKind } from '#shared/canvas/canvas-graph.ts'
+import {
+  type CanvasGraph,
+  canvasGraph,
+  isPicture,
+  shownFileNames,
+  splitterKind,
+} from '#shared/canvas/canvas-graph.ts'
 import { type CanvasNode, MAX_NODE_IMAGES, nodeFiles } from '#shared/canvas/canvas-nodes.ts'
 import { feedsEffect, isContextNode, isShaderRecipeNode } from '#shared/canvas/function-nodes.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
@@ -24,15 +30,37 @@ export function isValidConnection(graph: CanvasGraph, connection: Connection): b
 
 /** Draws a line in place of those that it replaces. From one picture to another it makes them one set. */
 export function connect(canvas: LivingCanvas, connection: Connection): void {
-  const { source, sourceHandle, target, targetHandle } = connection
+  const { source, target, targetHandle } = connection
   if (!isValidConnection(canvas, connection)) return
   if (targetHandle === 'image-merge-in') return mergePictures(canvas, source, target)
-  const isThere = canvas
-    .edgesInto(target, targetHandle)
-    .some((edge) => edge.source === source && edge.sourceHandle === sourceHandle)
-  if (isThere) return
+  if (isDrawn(canvas, connection)) return
   canvas.removeEdges(replacedEdges(canvas, connection).map(({ id }) => id))
   canvas.add({ edges: [drawnEdge(connection)] })
+}
+
+/** Of the lines that went with nodes which come back, those whose places nobody has taken since. */
+export function freeLines(
+  { nodes, edges }: Pick<CanvasGraph, 'nodes' | 'edges'>,
+  back: readonly CanvasNode[],
+  lines: readonly CanvasEdge[],
+): CanvasEdge[] {
+  const ids = new Set(back.map(({ id }) => id))
+  const isBetweenThem = ({ source, target }: CanvasEdge) => ids.has(source) && ids.has(target)
+  const free = lines.filter(isBetweenThem)
+  for (const line of lines) {
+    if (isBetweenThem(line)) continue
+    const graph = canvasGraph([...nodes, ...back], [...edges, ...free])
+    const isFree =
+      isValidConnection(graph, line) && !isDrawn(graph, line) && replacedEdges(graph, line).length === 0
+    if (isFree) free.push(line)
+  }
+  return free
+}
+
+function isDrawn(graph: CanvasGraph, { source, sourceHandle, target, targetHandle }: Connection): boolean {
+  return graph
+    .edgesInto(target, targetHandle)
+    .some((edge) => edge.source === source && edge.sourceHandle === sourceHandle)
 }
 
 /** Two nodes can be joined more than once, at different ports. */

@@ -1,7 +1,8 @@
+import { watch } from 'vue'
 import type { GenerationBatchRequest } from '#bridge/generation.ts'
 import { hasStrayedSplitter, imageInputFiles, wiredPictures } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
-import { failureSentence } from '#shared/failures.ts'
+import { failure, failureSentence } from '#shared/failures.ts'
 import { useGenerationKillSwitch } from '#interface/account/generation-pause.ts'
 import { failureWords } from '#interface/base/failure-text.ts'
 import { ensureTitle } from '../canvas-title.ts'
@@ -104,19 +105,29 @@ async function makeImages(
 ): Promise<RunResult[]> {
   let flattened: FlattenedFiles
   let context: RunContext
+  let wasRemoved = false
+  const stopWatching = watch(
+    () => canvas.node(node.id),
+    () => (wasRemoved = true),
+    { flush: 'sync' },
+  )
   try {
     await picturesArrive(() => wiredPictures(canvas, node.id))
     flattened = await flattenSvgInputs(canvas, node.id, chained ? [chained] : [])
     context = await gatherRunContext(canvas, node.id, prompt)
+    // Though it may be back: what is wired in was out of reach.
+    if (wasRemoved) throw failure('errors.removedMeanwhile')
   } catch (cause) {
     const error = failureWords(cause)
     canvas.updateNodeData(node, { error })
     for (const { output } of outputs) failOutput(canvas, output, error)
     return []
+  } finally {
+    stopWatching()
   }
   const wired = imageInputFiles(canvas, node.id)
   const asPicture = (name: string | null) => (name && flattened.get(name)) || name
-  const results = await Promise.all(
+  return Promise.all(
     outputs.map(({ settings, fanImage, output }) => {
       const request = runRequest({
         prompt: { prompt, enriched },
@@ -126,21 +137,18 @@ async function makeImages(
         context,
         orchestrationId: canvas.id,
       })
-      return startPlannedGeneration(canvas, node, output, request)
+      return startPlannedGeneration(canvas, output, request)
     }),
   )
-  return results.filter((result) => result !== null)
 }
 
 async function startPlannedGeneration(
   canvas: LivingCanvas,
-  node: PromptNode,
   output: NodeOf<'output'>,
   request: GenerationBatchRequest,
-): Promise<RunResult | null> {
-  // Nobody pays for an image whose place was deleted while this was prepared.
-  if (!canvas.node(output.id)) return null
-  if (!canvas.node(node.id)) return failOutput(canvas, output, failureSentence('errors.generationFailed'))
+): Promise<RunResult> {
+  // Nobody pays for an image whose place was deleted while this was prepared. It may come back, and says so then.
+  if (!canvas.node(output.id)) return failOutput(canvas, output, failureSentence('errors.removedMeanwhile'))
   if (useGenerationKillSwitch().isPaused.value) {
     return failOutput(canvas, output, failureSentence('errors.generationsPaused'))
   }

@@ -10,6 +10,7 @@ import { QUEUED_POLL_ATTEMPTS, useGenerationPoll } from '#interface/generation/u
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { newEdge } from '../new-elements.ts'
+import { everyNode } from '../removals.ts'
 import { resultPlace } from '../rules/result-places.ts'
 import { chainTargets } from './chain-plan.ts'
 
@@ -55,7 +56,7 @@ export function createOutputNode(
     ...given,
   }
   const chained = given.origin?.chained
-  for (const node of chained ? canvas.nodes : []) {
+  for (const node of chained ? everyNode(canvas) : []) {
     if (node.type !== 'output' || node.data.fileName !== chained) continue
     canvas.updateNodeData(node, { awaitsChain: false })
   }
@@ -133,9 +134,10 @@ function settleOutput(
   outcome: Pick<OutputData, 'status' | 'fileName' | 'error'> & Partial<OutputData>,
 ): RunResult {
   const { status, fileName, error } = outcome
-  const node = canvas.node(output.id)
+  // It may have been removed, and can come back.
+  const node = output as CanvasNode
   // Other pictures were dropped onto it meanwhile, so it is an ordinary image now.
-  if (node?.type === 'image') {
+  if (node.type === 'image') {
     if (fileName) canvas.updateNodeData(node, nodeFiles([...node.data.fileNames, fileName]))
   } else canvas.updateNodeData(output, outcome)
   return { outputNodeId: output.id, status, fileName, error }

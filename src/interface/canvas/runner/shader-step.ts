@@ -5,6 +5,7 @@ import { failureWords } from '#interface/base/failure-text.ts'
 import { bridge } from '../../bridge.ts'
 import type { LivingCanvas } from '../living-canvas.ts'
 import { mockupStateOf } from '../recipes/mockup-state.ts'
+import { everyNode } from '../removals.ts'
 import { chainTargets } from './chain-plan.ts'
 import type { RunResult } from './run-outputs.ts'
 
@@ -38,7 +39,10 @@ export async function renderShaderStep(
 /** Pictures between two steps whose way has ended. */
 const endedFiles = new WeakMap<LivingCanvas, Set<string>>()
 
-/** Deletes pictures between two steps, except those that the node in which their way has ended still shows or uses. */
+/**
+ * Deletes pictures between two steps, except those that the node in which their way has ended still shows or uses. It may
+ * be one that can come back.
+ */
 export async function dropStepFiles(canvas: LivingCanvas, fileNames: readonly string[]): Promise<void> {
   const ended = endedFiles.get(canvas) ?? new Set()
   endedFiles.set(canvas, ended)
@@ -52,7 +56,7 @@ export async function dropStepFiles(canvas: LivingCanvas, fileNames: readonly st
 }
 
 function isInUse(canvas: LivingCanvas, fileName: string): boolean {
-  return canvas.nodes.some((node) =>
+  return everyNode(canvas).some((node) =>
     node.type === 'function'
       ? node.data.chainedRef === fileName || mockupStateOf(node)?.sourceFileName === fileName
       : shownFileNames(node).includes(fileName),
