@@ -65,7 +65,7 @@ async function redoOneImage(brand: Brand, panel: Panel): Promise<void> {
     }
   } catch (error) {
     console.error('[brand-image:regen-one]', brand.id, panel.image.id, error)
-    const message = workErrorMessage(error, failureSentence('errors.generationFailed'), 'brand-image')
+    const message = workErrorMessage(error, failureSentence('errors.post.pictureFailed'), 'brand-image')
     await patientTransaction(() => failBrandMoodImage(brand.id, panel.image, message))
   }
   await patientTransaction(() => settleRedo(brand.id, panel.image.id))

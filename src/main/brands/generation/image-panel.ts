@@ -223,7 +223,7 @@ function recipeTitle(brand: PanelBrand): string {
 }
 
 async function failPicture(brandId: string, image: MoodImage, error: unknown): Promise<void> {
-  const message = workErrorMessage(error, failureSentence('errors.generationFailed'), 'brand-image')
+  const message = workErrorMessage(error, failureSentence('errors.post.pictureFailed'), 'brand-image')
   console.error('[brand-image]', brandId, image.id, message)
   try {
     await patientTransaction(() => failBrandMoodImage(brandId, image, message))
