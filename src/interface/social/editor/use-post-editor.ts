@@ -3,10 +3,7 @@ import { useEventListener } from '@vueuse/core'
 import { useNotify } from '#interface/base/use-notify.ts'
 import { translate } from '#interface/messages.ts'
 import type { Brand } from '#shared/brands/brands.ts'
-import { socialFormat } from '#shared/social/social-formats.ts'
 import {
-  changedBefore,
-  finishedFormats,
   hasPicturesUnderway,
   isSocialPostBusy,
   isWaitingForPictures,
@@ -16,14 +13,12 @@ import {
 import type { SocialTemplate } from '#shared/social/social-template.ts'
 import { socialExport } from '../social-export.ts'
 import { socialPostLook } from '../social-post-look.ts'
-import { socialFormatLabel, useSocialFormats } from '../use-social-formats.ts'
 import { useSocialStore } from '../use-social-store.ts'
-import { formatReference } from './format-reference.ts'
-import { formatsCents, LAYOUT_CENTS } from './post-costs.ts'
 import { useEditorSelection } from './use-editor-selection.ts'
 import { usePostForm } from './use-post-form.ts'
-import { usePostWish } from './use-post-wish.ts'
+import { type PostEditorEvents, usePostOrders } from './use-post-orders.ts'
 import { usePostWork } from './use-post-work.ts'
+import { useShownFormat } from './use-shown-format.ts'
 import { useWorkingCopy } from './use-working-copy.ts'
 
 /** What the page opens the editor with. */
@@ -39,30 +34,42 @@ export interface PostEditorInput {
   folderId?: string | null
 }
 
-export interface PostEditorEvents {
-  created: (post: SocialCreation) => void
-  updated: (post: SocialCreation) => void
-  removed: (id: string) => void
-}
-
 /**
  * Everything about the post in the drawer. It joins parts that don't know each other: the working copy, the work of
- * models, the form, the selection and the export.
+ * models, the form, the format that is shown, the selection and the export. Orders are given with several of them.
  */
 export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: PostEditorEvents) {
   const store = useSocialStore()
   const { notifyError } = useNotify()
-  const { enabledFormats } = useSocialFormats()
   const { exportCreation, exportingIds } = socialExport()
 
   const postId = ref<string | null>(null)
-  /** The id of the format that is shown. */
-  const format = ref('')
   const post = computed(() => input.creations.find(({ id }) => id === postId.value) ?? null)
 
   const form = usePostForm(() => input.brands)
   const selection = useEditorSelection()
   const work = usePostWork()
+
+  const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
+  const brand = computed(() => input.brands.find(({ id }) => id === brandId.value))
+  const primary = computed(() => post.value?.layouts[post.value.formats[0] ?? ''])
+  /** A model goes over the finished post, and nobody here has asked for it: whoever is writing goes on. */
+  const isReviewed = computed(() => {
+    const { run } = post.value ?? {}
+    return run?.kind === 'refine' && !run.error && primary.value !== undefined && !work.isOwn(post.value)
+  })
+  const state = computed((): 'form' | 'working' | 'done' => {
+    if (work.sent.value) return 'working'
+    if (!post.value) return 'form'
+    if (isSocialPostBusy(post.value) && !isReviewed.value) return 'working'
+    return primary.value ? 'done' : 'form'
+  })
+
+  const shown = useShownFormat(
+    () => post.value,
+    () => (state.value === 'form' ? form.wishes.formats : undefined),
+  )
+  const { format } = shown
   const copy = useWorkingCopy({
     store,
     post: () => post.value,
@@ -81,21 +88,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     },
   })
 
-  const request = computed(() => form.request(input.folderId ?? post.value?.folderId ?? null))
-  const brandId = computed(() => (post.value ? post.value.brandId : form.wishes.brandId))
-  const brand = computed(() => input.brands.find(({ id }) => id === brandId.value))
-  const primary = computed(() => post.value?.layouts[post.value.formats[0] ?? ''])
-  /** A model goes over the finished post, and nobody here has asked for it: whoever is writing goes on. */
-  const isReviewed = computed(() => {
-    const { run } = post.value ?? {}
-    return run?.kind === 'refine' && !run.error && primary.value !== undefined && !work.isOwn(post.value)
-  })
-  const state = computed((): 'form' | 'working' | 'done' => {
-    if (work.sent.value) return 'working'
-    if (!post.value) return 'form'
-    if (isSocialPostBusy(post.value) && !isReviewed.value) return 'working'
-    return primary.value ? 'done' : 'form'
-  })
   const locked = computed(
     () => state.value !== 'done' || isReviewed.value || work.preparing.value || exportingIds.value.length > 0,
   )
@@ -116,9 +108,28 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     else if (waited && !waits) picturesLanded.value = true
   })
 
-  const { instruction, changesAllFormats, forgetWords } = usePostWish(() => post.value)
-  /** Formats that were added last: the first that is ready will be shown. */
-  let added: string[] = []
+  let isPageLeft = false
+  const orders = usePostOrders({
+    post,
+    brand,
+    shown,
+    state,
+    isReviewed,
+    waitsForPictures,
+    isOpen: () => open.value && !isPageLeft,
+    folderId: () => input.folderId,
+    form,
+    work,
+    copy,
+    tell: {
+      ...tell,
+      created: (created) => {
+        tell.created(created)
+        postId.value = created.id
+        format.value = created.formats[0] ?? ''
+      },
+    },
+  })
 
   watch(open, (isOpen) => (isOpen ? begin() : leave()), { immediate: true })
 
@@ -126,7 +137,7 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     const edited = input.mode === 'edit' ? input.creations.find(({ id }) => id === input.creationId) : null
     if (!edited || edited.id !== postId.value) work.forget()
     postId.value = edited?.id ?? null
-    added = []
+    shown.showWhenReady([])
     selection.clear()
     openForm(edited)
     format.value = edited?.formats[0] ?? form.wishes.formats[0] ?? ''
@@ -166,26 +177,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     store.tellOpenSheet(id)
   }
 
-  watch(
-    () => form.wishes.formats,
-    (chosen) => {
-      if (state.value === 'form' && !chosen.includes(format.value)) format.value = chosen[0] ?? ''
-    },
-  )
-  watch(
-    () => post.value?.formats,
-    (formats) => {
-      if (formats && !formats.includes(format.value)) format.value = formats[0] ?? ''
-    },
-  )
-  watch([() => post.value?.run, postId], ([run, shown], [before, shownBefore]) => {
-    if (shown !== shownBefore || run !== null || before?.kind !== 'formats' || before.error || !post.value)
-      return
-    const ready = socialCreationFormats(post.value)
-    const wanted = added.length > 0 ? added : post.value.formats.slice(1)
-    format.value = wanted.find((id) => ready.includes(id)) ?? format.value
-    added = []
-  })
   // What has failed is there to be tried again, with the pictures drawn for it.
   watch(
     () => post.value?.run,
@@ -198,14 +189,16 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
   watch(post, async (now, before) => {
     if (now || !before || before.id !== postId.value || !open.value) return
     const answer = await store.getCreation(before.id)
-    if (!answer.ok) notifyError(answer)
-    cancel()
+    if (!answer.ok) {
+      notifyError(answer)
+      form.drop()
+    }
+    open.value = false
   })
 
   // A change made just before the window closes, too.
   useEventListener(window, 'pagehide', () => tellOpenSheet(null))
   useEventListener(window, 'beforeunload', () => void copy.flush())
-  let isPageLeft = false
   onScopeDispose(() => {
     isPageLeft = true
     if (open.value) leave()
@@ -227,157 +220,6 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     if (locked.value) return
     finishGesture()
     copy[direction]()
-  }
-
-  const canAct = computed(() => {
-    if (work.preparing.value || isReviewed.value || state.value === 'working') return false
-    // Its pictures that are paid for would be bought again.
-    if (state.value === 'form') return request.value !== null && !form.awaitsOrder.value
-    return copy.layout.value !== null && instruction.value.trim() !== '' && !waitsForPictures.value
-  })
-
-  /** The post whose next change was sent while its last edit, or a picture for it, is still being saved. */
-  const settling = ref<string | null>(null)
-  /** The button waits for something before it can act. */
-  const isGettingReady = computed(() =>
-    state.value === 'form'
-      ? work.preparing.value || form.awaitsOrder.value
-      : settling.value !== null && settling.value === postId.value,
-  )
-
-  /** What the primary button does. */
-  async function act(): Promise<void> {
-    if (!canAct.value) return
-    await (state.value === 'form' ? work.prepare(create) : refine())
-  }
-
-  /** The failed attempt goes once there is a new one: a refusal loses nothing. */
-  async function create(): Promise<void> {
-    if (!(await form.picturesArrived())) return
-    // Then the form waits with all that it has.
-    if (isPageLeft || !open.value) return
-    const wanted = request.value
-    const failed = post.value
-    if (!wanted) return
-    const forgetForm = form.keep()
-    const begun = await work.begin(
-      { kind: 'generate', text: wanted.brief },
-      () => store.create(wanted),
-      (created) => {
-        forgetForm()
-        tell.created(created)
-        postId.value = created.id
-        format.value = created.formats[0] ?? ''
-      },
-    )
-    if (!begun || !failed) return
-    const answer = await store.deleteCreation(failed.id)
-    if (answer.ok) tell.removed(failed.id)
-  }
-
-  const refinesAll = computed(() => {
-    const { approved = false, formats = [] } = post.value ?? {}
-    return changesAllFormats.value && approved && formats.length > 1
-  })
-  /** Each format is changed by itself. */
-  const refineCents = computed(() => {
-    if (!post.value || !refinesAll.value) return LAYOUT_CENTS
-    const changed = changedBefore(post.value, instruction.value.trim())
-    const missing = finishedFormats(post.value, format.value).filter((id) => !changed.includes(id))
-    return missing.length * LAYOUT_CENTS
-  })
-
-  async function refine(): Promise<void> {
-    const { id } = post.value ?? {}
-    if (!id) return
-    const text = instruction.value.trim()
-    const order = { id, format: format.value, instruction: text, allFormats: refinesAll.value }
-    // While a review holds the last edit back, the user may go on to another post with words of its own.
-    settling.value = id
-    const isStored = await copy.settle()
-    if (settling.value === id) settling.value = null
-    if (!isStored) return
-    await work.begin(
-      { kind: 'refine', text },
-      () => store.refine(order),
-      (refined) => {
-        forgetWords(id)
-        tell.updated(refined)
-      },
-    )
-  }
-
-  /** The post as it is stored, with all that was changed until now. */
-  async function storedPost(id: string): Promise<SocialCreation> {
-    if (!(await copy.settle())) throw new Error(translate('social.referenceFailed'))
-    const answer = await store.getCreation(id)
-    if (!answer.ok) throw new Error(answer.error)
-    return answer.creation
-  }
-
-  /** Not laid out yet: they wait for the approval, or have failed. */
-  const missingFormats = computed(() => {
-    const { formats = [], layouts = {} } = post.value ?? {}
-    return formats.slice(1).filter((id) => !layouts[id])
-  })
-  const approvalCents = computed(() => formatsCents(missingFormats.value.length, true))
-
-  async function approve(): Promise<void> {
-    const { id } = post.value ?? {}
-    if (!id || waitsForPictures.value) return
-    const [itsBrand, missing] = [brand.value, missingFormats.value]
-    await work.prepare(async () => {
-      const approved = await storedPost(id)
-      const reference = await formatReference(approved, itsBrand)
-      added = missing
-      const text = formatLabels(missing)
-      await work.begin({ kind: 'formats', text }, () => store.approve(id, reference), tell.updated)
-    })
-  }
-
-  /** Those that the post could still get. */
-  const addableFormats = computed(() =>
-    enabledFormats.value.filter(({ id }) => !post.value?.formats.includes(id)),
-  )
-
-  async function addFormats(formats: string[]): Promise<void> {
-    const { id, approved } = post.value ?? {}
-    if (!id || formats.length === 0) return
-    const itsBrand = brand.value
-    await work.prepare(async () => {
-      const stored = await storedPost(id)
-      if (!approved) {
-        // They are laid out once the user approves the first one.
-        const answer = await store.addFormats(id, formats)
-        if (!answer.ok) throw new Error(answer.error)
-        return tell.updated(answer.creation)
-      }
-      const reference = await formatReference(stored, itsBrand)
-      const send = () => store.addFormats(id, formats, reference)
-      added = formats
-      const begun = await work.begin({ kind: 'formats', text: formatLabels(formats) }, send, tell.updated)
-      if (!begun) added = []
-    })
-  }
-
-  /** The post is looked over once its last picture is there. */
-  const redrawCents = computed(() =>
-    (post.value?.missingPictures ?? []).reduce(
-      (cents, { modelId }) => cents + (form.models.centsByModel.value.get(modelId) ?? 0),
-      LAYOUT_CENTS,
-    ),
-  )
-
-  async function redrawPictures(): Promise<void> {
-    const { id } = post.value ?? {}
-    if (!id) return
-    await work.prepare(async () => {
-      // What the user has just put in by hand isn't bought.
-      if (!(await copy.settle())) return
-      const answer = await store.redrawPictures(id)
-      if (!answer.ok) throw new Error(answer.error)
-      tell.updated(answer.creation)
-    })
   }
 
   async function dismissRun(): Promise<void> {
@@ -414,19 +256,8 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
     travel,
     settleLayout,
     onTravel: (finish: () => void) => (finishGesture = finish),
-    instruction,
-    changesAllFormats,
-    canAct,
-    isGettingReady,
+    ...orders,
     cancel,
-    act,
-    approve,
-    refineCents,
-    approvalCents,
-    addableFormats,
-    addFormats,
-    redrawCents,
-    redrawPictures,
     dismissRun,
     exportPost,
     exporting: computed(() => exportingIds.value.length > 0),
@@ -435,7 +266,3 @@ export function usePostEditor(input: PostEditorInput, open: Ref<boolean>, tell: 
 }
 
 export type PostEditor = ReturnType<typeof usePostEditor>
-
-function formatLabels(ids: readonly string[]): string {
-  return ids.map((id) => socialFormatLabel(socialFormat(id))).join(', ')
-}
