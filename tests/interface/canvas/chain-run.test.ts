@@ -12,7 +12,7 @@ const { forgetCanvas, leaveCanvas, openCanvas } = await import('#interface/canva
 const { mockupStateOf } = await import('#interface/canvas/recipes/mockup-state.ts')
 const { findRecipe, forgetRecipe, heardRecipe, readRecipesAnew } =
   await import('#interface/canvas/recipes/recipe-lists.ts')
-const { computeOnwardMetrics, computeChainMetrics, computeChainMultiplier } =
+const { computeOnwardMetrics, computeChainMetrics, computeShownLaunch } =
   await import('#interface/canvas/runner/chain-plan.ts')
 const { mergePictures } = await import('#interface/canvas/rules/connections.ts')
 const { recipeImages } = await import('#interface/canvas/runner/recipe-plan.ts')
@@ -66,10 +66,11 @@ test('a chain costs what was said before its launch', async () => {
     ],
   )
   const { runs, cents } = computeChainMetrics(canvas, 'prompt')
-  const multiplier = computeChainMultiplier(canvas, 'again')
+  const shown = ['ink', 'again', 'up'].map((id) => computeShownLaunch(canvas, id).runs)
   await runChain(canvas, 'prompt')
   // Each of the two pictures, and the recipe's own picture beside it, goes on three times, and is enlarged.
-  assert.deepEqual([runs, studio.jobs.length, multiplier], [2 + 4 + 12 + 12, 30, 4])
+  assert.deepEqual([runs, studio.jobs.length], [2 + 4 + 12 + 12, 30])
+  assert.deepEqual(shown, [4, 12, 12])
   // The four orders with references cost five cents more, as in the prompt box.
   assert.equal(cents, studio.jobs.reduce((sum, job) => sum + priceOf(job), 0) + 4 * 5)
   assert.deepEqual([outputsOf(canvas).length, functionData(canvas, 'up').activeRuns], [30, 0])

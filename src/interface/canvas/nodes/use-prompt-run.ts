@@ -3,15 +3,10 @@ import { hasStrayedSplitter } from '#shared/canvas/canvas-graph.ts'
 import type { NodeOf } from '#shared/canvas/canvas-nodes.ts'
 import { useCredits } from '#interface/account/credits.ts'
 import { translate } from '../../messages.ts'
-import {
-  chainSource,
-  chainTargets,
-  computeChainMetrics,
-  computeChainMultiplier,
-} from '../runner/chain-plan.ts'
+import { chainSource, chainTargets, computeShownLaunch } from '../runner/chain-plan.ts'
 import { isLaunching, launchNode } from '../runner/launch.ts'
 import { launchCooldown } from '../runner/launch-cooldown.ts'
-import { computePnCostCents, computePnRuns, exceedsBalance, resolveSettingsList } from '../runner/run-plan.ts'
+import { exceedsBalance, resolveSettingsList } from '../runner/run-plan.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { type Obstacle, recipeRunGate } from './run-gate.ts'
 
@@ -23,16 +18,7 @@ export function usePromptRun(node: NodeOf<'prompt'>) {
 
   const isChained = computed(() => chainSource(canvas, node.id) !== null)
   const isChainHead = computed(() => !isChained.value && chainTargets(canvas, node.id).length > 0)
-  /** With the steps behind it. A step within a chain shows what it makes itself, as often as the chain runs it. */
-  const launch = computed(() => {
-    if (!isChained.value) return computeChainMetrics(canvas, node.id)
-    if (missing.value) return { runs: 0, cents: 0 }
-    const times = computeChainMultiplier(canvas, node.id)
-    return {
-      runs: computePnRuns(canvas, node.id) * times,
-      cents: computePnCostCents(canvas, node.id) * times,
-    }
-  })
+  const launch = computed(() => computeShownLaunch(canvas, node.id))
   const cents = computed(() => launch.value.cents)
   const hasSettings = computed(() => resolveSettingsList(canvas, node.id).length > 0)
   const isWired = computed(() => canvas.edgesInto(node.id, 'settings-in').length > 0)

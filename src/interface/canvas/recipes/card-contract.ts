@@ -6,9 +6,9 @@ import { translate } from '../../messages.ts'
 import { useCanvas } from '../use-canvas.ts'
 import { exceedsBalance } from '../runner/run-plan.ts'
 import { type Obstacle, recipeRunGate } from '../nodes/run-gate.ts'
-import { type Launch, launchOf, withSteps } from '../runner/chain-plan.ts'
+import { computeShownLaunch, type Launch } from '../runner/chain-plan.ts'
 import { enrichedVersions, type PromptVersions } from '../runner/prompt-versions.ts'
-import { COMING, type RecipeImage, recipeImages } from '../runner/recipe-plan.ts'
+import type { RecipeImage } from '../runner/recipe-plan.ts'
 import type { CanvasRecipe } from './canvas-recipes.ts'
 
 /** What every card gets. Whatever has to last it writes into the document: `useCanvas()`, `nodeId`. */
@@ -26,8 +26,6 @@ export const RECIPE_CARD_PROPS = {
   runModelIssue: { type: String as PropType<string | null>, default: null },
   /** In US dollars; null when unknown. */
   creditBalance: { type: Number as PropType<number | null>, default: null },
-  /** What each finished image sets off in the steps behind this one. */
-  stepsBehind: { type: Object as PropType<Launch>, default: (): Launch => ({ runs: 0, cents: 0 }) },
   /** It was started a moment ago, or is about to start. */
   isCooldown: { type: Boolean, default: false },
   cooldownReason: { type: String, default: '' },
@@ -45,7 +43,6 @@ export interface RecipeCard {
   readonly runModel: AdminModel | null
   readonly runModelIssue: string | null
   readonly creditBalance: number | null
-  readonly stepsBehind: Launch
   readonly isCooldown: boolean
   readonly cooldownReason: string
   readonly runLocked: boolean
@@ -65,22 +62,23 @@ export interface RecipeCardEvents {
 export interface RecipeRun {
   readonly canRun: boolean
   readonly runDisabledReason: string
-  /** How many images it makes. */
+  /** How many images it makes, with all the steps behind it. */
   readonly count: number
-  /** In cents, with all the steps behind it. */
+  /** In cents. */
   readonly launchCost: number
   readonly onRunClick: () => void
 }
 
-/** Number, price and gate of a run that makes these images. */
+/** Number, price and gate of a launch. */
 export function recipeRun(
-  card: Pick<RecipeCard, 'isCooldown' | 'cooldownReason' | 'creditBalance' | 'stepsBehind'>,
-  images: () => readonly RecipeImage[],
+  card: Pick<RecipeCard, 'isCooldown' | 'cooldownReason' | 'creditBalance'>,
+  launch: () => Launch,
   obstacles: () => readonly Obstacle[],
   run: () => void,
 ): RecipeRun {
-  const own = computed(() => launchOf(images()))
-  const launchCost = computed(() => withSteps(own.value, card.stepsBehind).cents)
+  const planned = computed(launch)
+  // A slider moved in a step behind this one changes nothing here.
+  const launchCost = computed(() => planned.value.cents)
   const gate = recipeRunGate(
     () => [
       [card.isCooldown, card.cooldownReason],
@@ -89,7 +87,7 @@ export function recipeRun(
     ],
     run,
   )
-  return reactive({ ...gate, launchCost, count: computed(() => own.value.runs) })
+  return reactive({ ...gate, launchCost, count: computed(() => planned.value.runs) })
 }
 
 /** The same for a card whose run makes paid images. The card's own obstacles come in the middle. */
@@ -98,12 +96,10 @@ export function recipeRunState(
   ownObstacles: () => readonly Obstacle[],
   run: () => void,
 ): RecipeRun {
-  const model = () => (card.runModelIssue === null ? card.runModel : null)
-  // A card without pictures shows what one image costs.
-  const pictures = () => (card.imageRefs.length > 0 ? card.imageRefs : [COMING])
+  const canvas = useCanvas()
   return recipeRun(
     card,
-    () => recipeImages(card.recipe, pictures(), model()),
+    () => computeShownLaunch(canvas, card.nodeId),
     () => [
       [card.nodeData.isEnriching === true, translate('promptNode.finishEnriching')],
       [card.runLocked, card.runLockedReason],
@@ -117,16 +113,16 @@ export function recipeRunState(
 /** The same for a card whose recipe runs on this computer: only the steps behind it can cost something. */
 export function localRunState(
   card: RecipeCard,
-  pictures: () => readonly string[],
   ownObstacles: () => readonly Obstacle[],
   run: () => void,
 ): RecipeRun {
+  const canvas = useCanvas()
   return recipeRun(
     card,
-    () => recipeImages(card.recipe, pictures(), null),
+    () => computeShownLaunch(canvas, card.nodeId),
     () => [
       [card.runLocked, card.runLockedReason],
-      [pictures().length === 0, translate('functionNode.connectImageFirst')],
+      [card.imageRefs.length === 0, translate('functionNode.connectImageFirst')],
       ...ownObstacles(),
     ],
     run,

@@ -21,6 +21,18 @@ export function computeChainMetrics(canvas: PlannedCanvas, id: string, own?: Lau
 }
 
 /**
+ * What the button of a node names: all that its launch makes. Where only a chain runs the node, it is what the node itself
+ * makes in all of it.
+ */
+export function computeShownLaunch(canvas: PlannedCanvas, id: string): Launch {
+  const node = canvas.node(id)
+  if (!node || !chainSource(canvas, id)) return computeChainMetrics(canvas, id)
+  const { runs, cents } = stepRuns(canvas, node)
+  const times = computeChainMultiplier(canvas, id)
+  return { runs: runs * times, cents: cents * times }
+}
+
+/**
  * What it costs to go on from a result whose chain has ended there: a failed one is made again, then all steps behind it
  * run. Null where there is nothing to go on with: it lies elsewhere, or its node makes no such image any more.
  */
@@ -54,7 +66,7 @@ function launchAgain(canvas: PlannedCanvas, node: CanvasNode, output: NodeOf<'ou
 }
 
 /** What each finished image of a node sets off in the steps behind it, or this one alone. */
-export function stepsBehind(
+function stepsBehind(
   canvas: PlannedCanvas,
   id: string,
   picture = COMING,
@@ -94,7 +106,7 @@ export function chainSteps(canvas: PlannedCanvas, id: string): string[] {
 }
 
 /** How often a node runs when its chain is launched. */
-export function computeChainMultiplier(canvas: PlannedCanvas, id: string): number {
+function computeChainMultiplier(canvas: PlannedCanvas, id: string): number {
   const seen = new Set([id])
   let multiplier = 1
   for (let step = id; ;) {
@@ -121,7 +133,7 @@ export function chainSource(canvas: PlannedCanvas, id: string): CanvasNode | nul
   return (edge && canvas.node(edge.source)) ?? null
 }
 
-export function withSteps(own: Launch, behind: Launch): Launch {
+function withSteps(own: Launch, behind: Launch): Launch {
   return { runs: own.runs * (1 + behind.runs), cents: own.cents + own.runs * behind.cents }
 }
 
@@ -134,9 +146,10 @@ function stepRuns(canvas: PlannedCanvas, node: CanvasNode, picture = COMING): La
     return { runs: computePnRuns(canvas, node.id), cents: computePnCostCents(canvas, node.id) }
   }
   if (node.type !== 'function') return NOTHING
-  // A head without pictures counts as if it had one.
+  // A head that lacks its picture or its text counts as if it had them: its card shows what one image costs.
   const isComing = !isHead || recipeInputFiles(canvas, node.id).length === 0
-  return launchOf(planRecipe(canvas, node, { chained: isComing ? picture : null }))
+  const text = isHead ? COMING : undefined
+  return launchOf(planRecipe(canvas, node, { chained: isComing ? picture : null, text }))
 }
 
 export function launchOf(images: readonly RecipeImage[]): Launch {

@@ -23,7 +23,7 @@ export interface RecipeImage {
 /** A picture of its own among several that are made of one. */
 export type RecipeScene = Partial<Pick<RecipeImage, 'model' | 'aspectRatio' | 'prompt'>>
 
-/** Holds the place of a picture that is still to come. No file is called so. */
+/** Holds the place of a picture or a text that is still to come. No file is called so. */
 export const COMING = 'coming'
 
 /** How a recipe takes its pictures. Buttons, questions and runs go by the images that this gives. */
