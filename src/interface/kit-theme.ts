@@ -103,6 +103,8 @@ export const kitTheme = {
     slots: {
       overlay: 'z-(--layer-dialog)',
       content: `z-(--layer-dialog) ${FLOATING}`,
+      // Above a long body it would lose its padding.
+      header: 'shrink-0',
       // On one line with the button that closes, and clear of it.
       title: 'py-1.5 pe-9 leading-5',
       description: 'mt-0 text-pretty',
