@@ -16,7 +16,8 @@ after(close)
 const { openRouter } = services
 const [photo = ''] = await fillSampleLibrary(3)
 const brandId = addReadyBrand('Fernwood')
-updateBrand(brandId, { moodImages: [moodImage('one', { fileName: photo })] })
+const lacking = moodImage('two', { status: 'failed', fileName: null, error: 'No credit.' })
+updateBrand(brandId, { moodImages: [moodImage('one', { fileName: photo }), lacking] })
 const settings = { model: 'google/gemini-3.1-flash-image', resolution: '4K', numberOfRuns: 2 }
 const canvas = createOrchestration({
   nodes: [
@@ -143,6 +144,14 @@ const ORDERS: [name: string, pictures: number, prepare: () => Promise<Locator>, 
       return button('Generate').last()
     },
     () => button('Refine').last(),
+  ],
+  [
+    'the picture that a brand lacks',
+    1,
+    async () => {
+      await show(`#/brands/${brandId}`)
+      return page.locator('[data-brand-failure]').getByRole('button', { name: 'Try again' })
+    },
   ],
   [
     'more pictures for a brand',

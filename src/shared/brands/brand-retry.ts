@@ -25,8 +25,7 @@ export function failedWork(brand: Brand): Retry | null {
     const images = moodImages.filter((image) => image.status === 'failed')
     return images.length > 0 ? { kind: 'missing', images } : null
   }
-  const hasBrokenOff = status === 'error' || buildState?.stage === 'error'
-  if (!hasBrokenOff || buildState?.stage === 'complete') return null
+  if (status !== 'error' && buildState?.stage !== 'error') return null
   // The user may have kept patterns since.
   return { kind: 'step', step: lastStep === 'patterns_generating' ? stageAfterLogo(brand) : lastStep }
 }

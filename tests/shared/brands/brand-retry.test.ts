@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { freshGuidedState, withBuildStage } from '#main/brands/guided-build/build-state.ts'
+import { emptyBuild, freshGuidedState, withBuildStage } from '#main/brands/guided-build/build-state.ts'
 import { failedWork, type Retry, retryOf } from '#shared/brands/brand-retry.ts'
 import type { Brand, BrandBuildState, BuildStep, MoodImage } from '#shared/brands/brands.ts'
 import type { FailedOrder } from '#shared/brands/failed-order.ts'
@@ -38,6 +38,11 @@ test('a retry makes what failed or is missing, and pictures of a planned board o
     ['nothing but a brief', { colors: null }, step('identity_generating')],
     ['an identity without logo', {}, step('logos_generating')],
     ['a logo without board', { logoFileName: 'a.jpg' }, step('moodboard_generating')],
+    [
+      'an identity that came from elsewhere and was given a logo',
+      { buildState: emptyBuild('automatic', 'complete'), logoFileName: 'a.jpg' },
+      step('moodboard_generating'),
+    ],
     ['a build that broke off', { buildState: brokenOffAt('logos_generating') }, step('logos_generating')],
     ['patterns that were to be proposed', patterns, step('patterns_generating')],
     ['patterns kept since', { ...patterns, patternSelection: [] }, step('moodboard_generating')],
