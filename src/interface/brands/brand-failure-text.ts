@@ -14,6 +14,12 @@ export function brandFailureText(
   return isFailure(error, 'brands.errors.allImagesFailed') ? withReasons(told, board) : told
 }
 
+/** Beside what there still is to choose from: the buttons for more of it order anew, and none goes on with what was lost. */
+export function reviewFailureText(error: string): string {
+  const isLost = isFailure(error, 'brands.errors.interrupted')
+  return isLost ? translate('brands.build.closedMeanwhile') : brandFailureText(error)
+}
+
 /** Why pictures of a board failed, only they themselves know. */
 export function withReasons(told: string, board: readonly MoodImage[] | null): string {
   const failed = (board ?? []).filter((image) => image.status === 'failed')
