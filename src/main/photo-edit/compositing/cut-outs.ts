@@ -1,247 +1,219 @@
-import type { Mask } from './photo-edit-masks.ts'
+import { strongestNear, weakestNear } from './neighbours.ts'
+import {
+  type Cells,
+  changeAt,
+  contrastAt,
+  findErased,
+  findGround,
+  findNews,
+  GROUND_NOISE,
+  type PaintedCutOut,
+  readCells,
+  shownLevel,
+  UNCHANGED,
+} from './painted-cells.ts'
 
-/** Levels by which a model's picture differs from what it was shown even where it changed nothing. */
-const UNCHANGED = 20
-/** From this share of a marked area's edge on, something new is the background and no thing on it. */
-const SURROUNDED = 0.75
 const UNSURE = 12
-
-export interface Area {
-  mask: Mask
-  /** All but what is to be kept. */
-  isAround: boolean
-}
+/** From this share of the picture's edge on, what is new is the background and no thing on it. */
+const SURROUNDED = 0.5
+/** How far that edge reaches into the picture, as a share of its width. */
+const EDGE_DEPTH = 0.01
+/** Of a cut-out that has gone to this share, more likely all was painted in the colour of the ground. */
+const VANISHED = 0.9
 
 /**
  * Models see a cut-out on a plain ground and paint the ground again. What they left as it was stays as empty as
- * before, what they took away becomes empty, and what is new on it gets soft edges without the colour of the ground.
- * A new background stays whole, whatever in it has the colour of the ground. Changes `picture`, which has the pixels of
- * `photo`'s size; `blur` is how wide its edges are. `areas` are those that were marked. Answers whether a new background
- * also belongs behind what is to be kept.
+ * before, what they took away becomes empty, and what is new on it loses the colour of the ground. A new background
+ * stays whole, whatever in it has the colour of the ground. Changes `picture`, which has the pixels of `photo`'s size;
+ * `shown` is the level of grey of the ground, `blur` is how wide the picture's edges are. Answers whether the picture
+ * stays whole.
  */
 export function removeGround(
   photo: Uint8Array,
   picture: Uint8Array,
   width: number,
-  ground: number,
+  shown: number,
   blur: number,
-  areas: Iterable<Area>,
 ): boolean {
-  const alphas = new Uint8Array(photo.length / 4).map((_, pixel) => settleAlpha(photo[pixel * 4 + 3] ?? 0))
-  const changes = measureChanges(photo, picture, ground)
-  const isBackground = findBackgrounds(alphas, changes, width, areas)
-  if (!isBackground) return true
-  const isErased = findErased(picture, alphas, changes, width, ground, blur)
-  for (let pixel = 0; pixel < alphas.length; pixel += 1) {
-    if (isErased[pixel]) alphas[pixel] = changes[pixel] = 0
-  }
-  // The old edge is painted again a little beside its place. Only the emptiness behind it tells what is new.
-  const isOpen = strongestNear(alphas, width, blur).map((alpha) => (alpha === 0 ? 1 : 0))
-  const news = changes.map((change, pixel) => (isOpen[pixel] ? change : 0))
-  const nearby = strongestNear(news, width, 2 * blur)
-  const settled = changes.map((change, pixel) => (isOpen[pixel] && change === 0 ? 0 : 1))
-  const isInside = weakestNear(settled, width, blur)
-  // From the old edge the emptiness is this far away.
-  const isCovered = weakestNear(settled, width, 2 * blur)
+  const alphas = readAlphas(photo)
+  const painted = { photo, picture, width, blur, alphas, ground: measureGround(alphas, picture, shown) }
+  const cells = readCells(painted)
+  if (hasNewBackground(cells)) return true
+  const isGround = findGround(cells)
+  const isErased = findErased(cells, isGround)
+  if (countOf(isErased) > countOf(cells.highestAlphas) * VANISHED) return true
+  const { cellOf } = cells
+  for (let pixel = 0; pixel < alphas.length; pixel += 1) if (isErased[cellOf(pixel)]) alphas[pixel] = 0
   const core = weakestNear(alphas, width, blur)
-  const isNewEdge = strongestNear(isErased, width, blur)
-  for (let pixel = 0, at = 0; pixel < changes.length; pixel += 1, at += 4) {
-    const [alpha = 0, change = 0, strongest = 0] = [alphas[pixel], changes[pixel], nearby[pixel]]
-    if (core[pixel] === 255 || isBackground[pixel]) continue
-    if (isErased[pixel]) {
-      picture[at + 3] = 0
-    } else if (alpha > 0 && strongest === 0) {
-      const color =
-        rimColor(photo, picture, pixel, width, blur, core) ??
-        // Glass, or what was cut out half: there is nothing solid near it.
-        [0, 1, 2].map((channel) =>
-          change === 0
-            ? (photo[at + channel] ?? 0)
-            : withoutGround(picture[at + channel] ?? 0, ground, alpha / 255),
-        )
-      const left = isNewEdge[pixel] ? shareOf(color, picture, at, ground) : 1
-      for (const [channel, level] of color.entries()) picture[at + channel] = level + 0.5
-      picture[at + 3] = alpha * left + 0.5
-    } else if (alpha === 255 || (strongest > 0 && isCovered[pixel])) {
-      continue
-    } else if (change === 0 || strongest === 0) {
-      for (let channel = at; channel < at + 4; channel += 1) picture[channel] = photo[channel] ?? 0
-    } else if (!isInside[pixel]) {
-      takeOffGround(picture, at, ground, change / strongest)
-    }
+  const isNewEdge = strongestNear(isErased, cells.columns, 1)
+  const { isOpen, opacities } = measureNews(painted, cells, isGround)
+  const view = viewAround(width, blur)
+  for (let pixel = 0, at = 0; pixel < alphas.length; pixel += 1, at += 4) {
+    if (core[pixel] === 255) continue
+    const cell = cellOf(pixel)
+    const alpha = (alphas[pixel] ?? 0) / 255
+    // What is new goes on behind the edges of the cut-out.
+    const [nearest = 0] = isOpen[cell] ? [] : (view.find(([step]) => isOpen[cellOf(pixel + step)]) ?? [])
+    const behind = (opacities[pixel + nearest] ?? 0) / 255
+    if (isErased[cell]) picture[at + 3] = 0
+    else if (behind > 0) takeOffGround(painted, at, alpha + (1 - alpha) * behind)
+    else if (isOpen[cell]) picture.set(photo.subarray(at, at + 4), at)
+    else cleanRim(painted, pixel, alpha, core, view, isNewEdge[cell] === 1)
   }
   return false
 }
 
 /** What cuts things out is seldom quite sure: its things are hardly ever all opaque, nor is the rest all empty. */
-function settleAlpha(alpha: number): number {
-  if (alpha <= UNSURE) return 0
-  return alpha >= 255 - UNSURE ? 255 : alpha
-}
-
-/** How far each pixel is from what the model was shown; 0 where that can be chance. */
-function measureChanges(photo: Uint8Array, picture: Uint8Array, ground: number): Uint8Array {
-  const changes = new Uint8Array(photo.length / 4)
-  for (let pixel = 0, at = 0; pixel < changes.length; pixel += 1, at += 4) {
-    const alpha = (photo[at + 3] ?? 0) / 255
-    let change = 0
-    for (let channel = at; channel < at + 3; channel += 1) {
-      const shown = (photo[channel] ?? 0) * alpha + ground * (1 - alpha)
-      change = Math.max(change, Math.abs((picture[channel] ?? 0) - shown))
-    }
-    changes[pixel] = change > UNCHANGED ? change : 0
-  }
-  return changes
-}
-
-/**
- * A thing that was added leaves the ground at the edge of the marked area as it was, a background covers it. Null when
- * all of the picture is one.
- */
-function findBackgrounds(
-  alphas: Uint8Array,
-  changes: Uint8Array,
-  width: number,
-  areas: Iterable<Area>,
-): Uint8Array | null {
-  const isBackground = new Uint8Array(alphas.length)
-  for (const { mask, isAround } of areas) {
-    let [edge, changed] = [0, 0]
-    for (let pixel = 0; pixel < alphas.length; pixel += 1) {
-      if (mask[pixel] !== 1 || alphas[pixel] !== 0) continue
-      const column = pixel % width
-      const isInside =
-        column > 0 &&
-        column < width - 1 &&
-        mask[pixel - 1] === 1 &&
-        mask[pixel + 1] === 1 &&
-        mask[pixel - width] === 1 &&
-        mask[pixel + width] === 1
-      if (isInside) continue
-      edge += 1
-      if (changes[pixel]) changed += 1
-    }
-    if (changed === 0 || changed < edge * SURROUNDED) continue
-    if (isAround) return null
-    for (let pixel = 0; pixel < alphas.length; pixel += 1) if (mask[pixel]) isBackground[pixel] = 1
-  }
-  return isBackground
-}
-
-/** Where the ground has grown into the thing from outside, and not only into its edge: a white label is no ground. */
-function findErased(
-  picture: Uint8Array,
-  alphas: Uint8Array,
-  changes: Uint8Array,
-  width: number,
-  ground: number,
-  blur: number,
-): Uint8Array {
-  const isErased = new Uint8Array(alphas.length)
-  const isLikeGround = (pixel: number) => {
-    const alpha = alphas[pixel] ?? 0
-    if (alpha === 0 || isErased[pixel] || (alpha > 128 && changes[pixel] === 0)) return false
-    const at = pixel * 4
-    return [0, 1, 2].every((channel) => Math.abs((picture[at + channel] ?? 0) - ground) <= UNCHANGED)
-  }
-  const neighbours = [1, -1, width, -width]
-  const found: number[] = []
+function readAlphas(photo: Uint8Array): Uint8Array {
+  const alphas = new Uint8Array(photo.length / 4)
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
-    if (isLikeGround(pixel) && neighbours.some((way) => alphas[pixel + way] === 0)) {
-      isErased[pixel] = 1
-      found.push(pixel)
+    const alpha = photo[pixel * 4 + 3] ?? 0
+    if (alpha >= 255 - UNSURE) alphas[pixel] = 255
+    else if (alpha > UNSURE) alphas[pixel] = alpha
+  }
+  return alphas
+}
+
+function measureGround(alphas: Uint8Array, picture: Uint8Array, shown: number): number[] {
+  const sums = [0, 0, 0]
+  let count = 0
+  for (let pixel = 0, at = 0; pixel < alphas.length; pixel += 1, at += 4) {
+    if (alphas[pixel] !== 0 || contrastAt(picture, at, [shown, shown, shown]) > UNCHANGED) continue
+    count += 1
+    for (let channel = 0; channel < 3; channel += 1) {
+      sums[channel] = (sums[channel] ?? 0) + (picture[at + channel] ?? 0)
     }
   }
-  for (let pixel = found.pop(); pixel !== undefined; pixel = found.pop()) {
-    for (const way of neighbours) {
-      if (!isLikeGround(pixel + way)) continue
-      isErased[pixel + way] = 1
-      found.push(pixel + way)
-    }
+  return sums.map((sum) => (count > 0 ? sum / count : shown))
+}
+
+/** What was added leaves most of the ground as it was where the picture ends, a background covers it. */
+function hasNewBackground({ highestAlphas, changes, columns }: Cells): boolean {
+  const depth = Math.ceil(columns * EDGE_DEPTH)
+  const rows = highestAlphas.length / columns
+  let [edge, changed] = [0, 0]
+  for (let cell = 0; cell < highestAlphas.length; cell += 1) {
+    const [column, row] = [cell % columns, Math.floor(cell / columns)]
+    const isInside = column >= depth && column < columns - depth && row >= depth && row < rows - depth
+    if (isInside || highestAlphas[cell] !== 0) continue
+    edge += 1
+    if ((changes[cell] ?? 0) > UNCHANGED) changed += 1
   }
-  const core = weakestNear(alphas, width, blur)
-  const isDeep = isErased.map((erased, pixel) => (erased && core[pixel] === 255 ? 1 : 0))
-  const isAround = strongestNear(isDeep, width, 2 * blur)
-  return isErased.map((erased, pixel) => (erased && isAround[pixel] ? 1 : 0))
+  return changed > edge * SURROUNDED
+}
+
+function countOf(values: Uint8Array): number {
+  return values.reduce((count, value) => (value ? count + 1 : count), 0)
+}
+
+/** How opaque each new pixel is. Things are it up to their ends, shadows no more than their colour needs. */
+function measureNews(
+  painted: PaintedCutOut,
+  cells: Cells,
+  isGround: Uint8Array,
+): { isOpen: Uint8Array; opacities: Uint8Array } {
+  const { isOpen, isThing, isShadow, isEnd, strengths } = findNews(cells, isGround)
+  const opacities = painted.alphas.map((_, pixel) => {
+    const cell = cells.cellOf(pixel)
+    if (isShadow[cell]) return leastAlpha(painted, pixel * 4) * 255
+    if (!isThing[cell]) return 0
+    return isEnd[cell] ? Math.min(1, changeAt(painted, pixel * 4) / (strengths[cell] || 1)) * 255 : 255
+  })
+  return { isOpen, opacities }
+}
+
+/** The least opacity with which some colour gives what is seen; it begins where chance ends. */
+function leastAlpha(painted: PaintedCutOut, at: number): number {
+  let least = 0
+  for (let channel = 0; channel < 3; channel += 1) {
+    const behind = shownLevel(painted, at, channel)
+    const level = painted.picture[at + channel] ?? 0
+    const [change, most] = level > behind ? [level - behind, 255 - behind] : [behind - level, behind]
+    if (change > GROUND_NOISE) least = Math.max(least, (change - GROUND_NOISE) / (most - GROUND_NOISE))
+  }
+  return least
+}
+
+/** How far an edge looks for colours, in its own widths. */
+const RIM_VIEW = 4
+
+type Step = readonly [step: number, weight: number]
+
+/** Steps to the pixels around one, and how much each of them counts: the nearest first and most. */
+function viewAround(width: number, blur: number): Step[] {
+  const reach = Array.from({ length: 2 * RIM_VIEW + 1 }, (_, index) => index - RIM_VIEW)
+  return reach
+    .flatMap((down) =>
+      reach.map((across): Step => [(down * width + across) * blur, (down * down + across * across) ** -2]),
+    )
+    .filter(([step]) => step !== 0)
+    .toSorted(([, one], [, other]) => other - one)
+}
+
+function cleanRim(
+  painted: PaintedCutOut,
+  pixel: number,
+  alpha: number,
+  core: Uint8Array,
+  view: readonly Step[],
+  isNewEdge: boolean,
+): void {
+  const { photo, picture } = painted
+  const at = pixel * 4
+  const color = alpha > 0 ? rimColor(painted, pixel, core, view) : null
+  if (color) {
+    const left = isNewEdge ? shareOf(color, painted, at) : 1
+    for (const [channel, level] of color.entries()) picture[at + channel] = level + 0.5
+    picture[at + 3] = alpha * left * 255 + 0.5
+  } else if (changeAt(painted, at) <= UNCHANGED) picture.set(photo.subarray(at, at + 4), at)
+  // Glass, or what was cut out half: there is nothing solid near it.
+  else takeOffGround(painted, at, alpha)
 }
 
 /** The ground shines through the edge of a thing: the colour that is its own there, as it is further inside. */
 function rimColor(
-  photo: Uint8Array,
-  picture: Uint8Array,
+  { photo, picture }: PaintedCutOut,
   pixel: number,
-  width: number,
-  blur: number,
   core: Uint8Array,
+  view: readonly Step[],
 ): number[] | null {
-  const [painted, change] = [
+  const [colors, change] = [
     [0, 0, 0],
     [0, 0, 0],
   ]
   let weights = 0
-  for (let down = -RIM_VIEW; down <= RIM_VIEW; down += 1) {
-    for (let across = -RIM_VIEW; across <= RIM_VIEW; across += 1) {
-      const inner = pixel + (down * width + across) * blur
-      if (core[inner] !== 255) continue
-      const weight = (down * down + across * across) ** -2
-      weights += weight
-      for (const channel of [0, 1, 2]) {
-        const level = picture[inner * 4 + channel] ?? 0
-        painted[channel] = (painted[channel] ?? 0) + weight * level
-        change[channel] = (change[channel] ?? 0) + weight * (level - (photo[inner * 4 + channel] ?? 0))
-      }
+  for (const [step, weight] of view) {
+    const inner = pixel + step
+    if (core[inner] !== 255) continue
+    weights += weight
+    for (let channel = 0; channel < 3; channel += 1) {
+      const level = picture[inner * 4 + channel] ?? 0
+      colors[channel] = (colors[channel] ?? 0) + weight * level
+      change[channel] = (change[channel] ?? 0) + weight * (level - (photo[inner * 4 + channel] ?? 0))
     }
   }
   if (weights === 0) return null
-  const own = [...photo.subarray(pixel * 4, pixel * 4 + 3)]
-  if (change.some((sum) => Math.abs(sum / weights) > UNCHANGED)) return painted.map((sum) => sum / weights)
-  return own.map((level, channel) => Math.min(255, Math.max(0, level + (change[channel] ?? 0) / weights)))
+  if (change.some((sum) => Math.abs(sum / weights) > UNCHANGED)) return colors.map((sum) => sum / weights)
+  return change.map((sum, channel) =>
+    Math.min(255, Math.max(0, (photo[pixel * 4 + channel] ?? 0) + sum / weights)),
+  )
 }
 
-/** How far inside it looks, in widths of an edge. */
-const RIM_VIEW = 4
-
 /** How much of a colour is in a pixel; the rest is ground. */
-function shareOf(color: readonly number[], picture: Uint8Array, at: number, ground: number): number {
+function shareOf(color: readonly number[], { picture, ground }: PaintedCutOut, at: number): number {
   let [together, whole] = [0, 1]
-  for (const [channel, level] of color.entries()) {
-    together += ((picture[at + channel] ?? 0) - ground) * (level - ground)
-    whole += (level - ground) ** 2
+  for (const [channel, level] of ground.entries()) {
+    const distance = (color[channel] ?? 0) - level
+    together += ((picture[at + channel] ?? 0) - level) * distance
+    whole += distance ** 2
   }
   return Math.min(1, Math.max(0, together / whole))
 }
 
-function takeOffGround(picture: Uint8Array, at: number, ground: number, alpha: number): void {
-  for (let channel = at; channel < at + 3; channel += 1) {
-    picture[channel] = withoutGround(picture[channel] ?? 0, ground, alpha) + 0.5
+function takeOffGround({ picture, ground }: PaintedCutOut, at: number, alpha: number): void {
+  for (const [channel, level] of ground.entries()) {
+    const own = alpha === 0 ? 0 : ((picture[at + channel] ?? 0) - (1 - alpha) * level) / alpha
+    picture[at + channel] = Math.min(255, Math.max(0, own + 0.5))
   }
   picture[at + 3] = alpha * 255 + 0.5
-}
-
-function withoutGround(level: number, ground: number, alpha: number): number {
-  return Math.min(255, Math.max(0, (level - (1 - alpha) * ground) / alpha))
-}
-
-/** The strongest value near each place, up to the reach. */
-function strongestNear(values: Uint8Array, width: number, reach: number): Uint8Array {
-  let found = values
-  // Three places at a time see three times as far in the next round.
-  for (let [step, seen] = [1, 0]; seen < reach; seen += step, step = Math.min(3 * step, reach - seen)) {
-    for (const distance of [step, step * width]) {
-      const before = found
-      found = before.slice()
-      for (let low = 0, high = distance; high < found.length; low += 1, high += 1) {
-        const one = before[low] ?? 0
-        const other = before[high] ?? 0
-        if (one > (found[high] ?? 0)) found[high] = one
-        if (other > (found[low] ?? 0)) found[low] = other
-      }
-    }
-  }
-  return found
-}
-
-function weakestNear(values: Uint8Array, width: number, reach: number): Uint8Array {
-  const invert = (value: number) => 255 - value
-  return strongestNear(values.map(invert), width, reach).map(invert)
 }

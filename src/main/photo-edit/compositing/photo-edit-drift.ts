@@ -29,8 +29,9 @@ export async function detectPhotoEditDrift(
   base: Picture,
   generated: Picture,
   regions: readonly MarkedArea[],
+  ground = 255,
 ): Promise<boolean> {
-  const before = await greyThumbnail(base)
+  const before = await greyThumbnail(base, undefined, ground)
   const after = await greyThumbnail(generated, before)
   const { width, height } = before
   const areas = regions.map((region) => {
@@ -72,14 +73,15 @@ function mayChange(
   )
 }
 
-/** Fitted into the size of analysis, or stretched to a size. */
+/** Fitted into the size of analysis, or stretched to a size. What is transparent shows the ground, a level of grey. */
 export async function greyThumbnail(
   image: Picture,
   size?: { width: number; height: number },
+  ground = 255,
 ): Promise<GreyImage> {
   const { data, info } = await openPicture(image)
     .autoOrient()
-    .flatten({ background: '#ffffff' })
+    .flatten({ background: { r: ground, g: ground, b: ground } })
     .resize(
       size
         ? { width: size.width, height: size.height, fit: 'fill' }

@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { type PhotoEditFrame, type PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
-import { type Area, removeGround } from './cut-outs.ts'
+import { removeGround } from './cut-outs.ts'
 import { detectPhotoEditDrift, openPicture } from './photo-edit-drift.ts'
 import {
   addFillMask,
@@ -23,6 +23,8 @@ export interface ShownAs {
   ratio: number | null
   /** The level of grey behind a cut-out. */
   ground: number | null
+  /** Nobody could tell whether that level is also asked for: it stays in the picture. */
+  isGroundUnsure?: boolean
 }
 
 export const AS_IT_IS: ShownAs = { ratio: null, ground: null }
@@ -65,34 +67,27 @@ export async function compositePhotoEdit(
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
   const blur = Math.ceil((2 * width) / drawn.width)
-  const goesOnBehind =
+  const hasNewBackground =
     shown.ground !== null &&
-    removeGround(pixels, picture, width, shown.ground, blur, eachArea(width, height, regions))
+    (shown.isGroundUnsure || removeGround(pixels, picture, width, shown.ground, blur))
   const watching = detectPhotoEditDrift(
     decoded(),
-    shown.ground === null ? generated : sharp(picture, { raw: { width, height, channels: 4 } }),
+    generated,
     frame ? [...regions, protectedPhoto(frame)] : regions,
+    shown.ground ?? 255,
   )
   if (photo) await matchExpansionTone(decoded(), picture, width, height, photo, { regions, mask })
   // It still looks at the photo that is about to change.
   const drift = await watching
   if (photo && frame.fill) fillBehind(pixels, picture, width, photo)
-  else if (goesOnBehind) fillBehind(pixels, picture, width, { left: 0, top: 0, right: width, bottom: height })
+  else if (hasNewBackground && regions.some(({ invert }) => invert))
+    fillBehind(pixels, picture, width, { left: 0, top: 0, right: width, bottom: height })
   const staysEmpty = blendInto(pixels, picture, mask, width, photo)
   const isOpaque = photo
     ? !staysEmpty && !hasTransparency(pixels, width, photo)
     : baseHeader?.hasAlpha === false
   const packed = (isOpaque ? decoded().removeAlpha() : decoded()).png(PACKED_TIGHTLY)
   return { buffer: await packed.toBuffer(), drift, composited: true }
-}
-
-/** One after the other: each is as large as the photo. What lies around all that is kept is one area. */
-function* eachArea(width: number, height: number, regions: readonly MarkedArea[]): Generator<Area> {
-  for (const region of regions) {
-    if (!region.invert) yield { mask: createRegionMask(width, height, [region]), isAround: false }
-  }
-  const kept = regions.filter(({ invert }) => invert)
-  if (kept.length > 0) yield { mask: createRegionMask(width, height, kept), isAround: true }
 }
 
 /** The filters halve most photographs, and then hardly any is too large for a PNG. More effort only takes longer. */
