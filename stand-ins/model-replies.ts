@@ -8,6 +8,7 @@ import { replyAsBrandStrategist, replyWithEssence } from './brand-models/strateg
 import { replyAsInspirationReader } from './brand-models/inspiration-reader.ts'
 import { replyAsCastingDirector, replyAsStyleAnalyst } from './creator-models.ts'
 import { replyAsColourist } from './colourist.ts'
+import { groundFor } from './cut-out-edits.ts'
 import { replyAsLogoDesigner } from './marks.ts'
 import { replyAsPostAdapter } from './post-models/adapter.ts'
 import { replyAsPostDesigner } from './post-models/designer.ts'
@@ -144,6 +145,9 @@ function replyWithRegions(user: string): string {
     extension: user.includes('empty canvas')
       ? 'The horizon crosses the left and right edges at half height and runs on level; soft light from the upper left.'
       : '',
+    ...(user.includes('"ground"') && {
+      ground: groundFor(regions.map(([, , feedback]) => feedback).join(' ')),
+    }),
     regions: regions.map(([, region, feedback]) => ({
       region: Number(region),
       current: 'A plain part of the scene, evenly lit.',

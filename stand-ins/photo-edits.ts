@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { PHOTO_EDIT_COLORS } from '#shared/photo-edit/photo-edit.ts'
+import { CUT_OUT_EDITS, drawCutOut } from './cut-out-edits.ts'
 import { colorsIn, type Thing, thingsIn } from './things.ts'
 
 interface Size {
@@ -32,6 +33,8 @@ export async function drawPhotoEdit(
   size: Size,
   drawThings: (things: readonly Thing[], size: Size) => Buffer,
 ): Promise<Sharp> {
+  const known = photo && (await drawKnownEdit(prompt, photo, size))
+  if (known) return known
   const [, emptySides] = /flat grey area \(([^)]*)\) is empty canvas/.exec(prompt) ?? []
   const painted = sharp(photo)
     .resize({ ...size, fit: 'fill' })
@@ -43,14 +46,62 @@ export async function drawPhotoEdit(
     hue: prompt.includes('An inverted outline') ? 60 : 0,
   })
   const regions = map && photo ? await findRegions(photo, map, size) : []
+  const isCutOut = prompt.includes(ON_GROUND)
   const before = await relit.png({ compressionLevel: 1 }).toBuffer()
   const edits = regions.map(async ({ group, box }) => {
     const wish = wishFor(group, prompt)
     const things = REMOVING.test(wish) ? [] : thingsIn(wish)
     const input = things.length > 0 ? drawThings(things, box) : await changed(before, box, size, wish)
-    return { input, left: box.left, top: box.top }
+    const { left, top } = box
+    return {
+      input: isCutOut && things.length === 0 ? await aroundGround(input, before, box) : input,
+      left,
+      top,
+    }
   })
   return sharp(before).composite(await Promise.all(edits))
+}
+
+const ON_GROUND = 'The subject is cut out.'
+
+/** What was wished for a cut-out of the table, on the ground that the photo shows. */
+async function drawKnownEdit(prompt: string, photo: Buffer, size: Size): Promise<Sharp | null> {
+  const small = { width: 32, height: 32 }
+  const shown = await sharp(photo)
+    .resize({ ...small, fit: 'fill' })
+    .removeAlpha()
+    .raw()
+    .toBuffer()
+  const [r = 0, g = 0, b = 0] = shown
+  const ground = `rgb(${r},${g},${b})`
+  for (const { wish, cutOut, edited } of prompt.includes(ON_GROUND) ? CUT_OUT_EDITS : []) {
+    if (!prompt.includes(`"${wish}"`)) continue
+    const original = await sharp(drawCutOut(cutOut, small, ground))
+      .removeAlpha()
+      .raw()
+      .toBuffer()
+    const off = original.reduce((sum, level, at) => sum + Math.abs(level - (shown[at] ?? 0)), 0)
+    if (off / original.length > 8) continue
+    return sharp(drawCutOut(edited, size, ground))
+      .removeAlpha()
+      .modulate({ brightness: 1.015 })
+  }
+  return null
+}
+
+/** Leaves the ground of a cut-out, which its first pixel shows, as it was. */
+async function aroundGround(part: Buffer, photo: Buffer, box: Box): Promise<Buffer> {
+  const [before, after, [ground = 0]] = await Promise.all([
+    sharp(photo).extract(box).removeAlpha().raw().toBuffer(),
+    sharp(part).ensureAlpha().raw().toBuffer(),
+    sharp(photo).extract({ left: 0, top: 0, width: 1, height: 1 }).raw().toBuffer(),
+  ])
+  for (let at = 0, of = 0; at < after.length; at += 4, of += 3) {
+    if (before.subarray(of, of + 3).every((level) => Math.abs(level - ground) <= 4)) after[at + 3] = 0
+  }
+  return sharp(after, { raw: { width: box.width, height: box.height, channels: 4 } })
+    .png()
+    .toBuffer()
 }
 
 const REMOVING =

@@ -213,6 +213,8 @@ const WORDS: Record<string, string> = {
   yarn: 'yarn wool knitting włóczk* wełn* dziergan*',
 }
 
+export const GREY = '#8d939c'
+
 const COLORS: Record<string, string> = {
   '#d64541': 'red scarlet crimson czerwon* szkarłat*',
   '#e8833a': 'orange amber pomarańczow* bursztyn*',
@@ -225,7 +227,7 @@ const COLORS: Record<string, string> = {
   '#8a5a3b': 'brown wooden chocolate brązow* drewnian* czekolad*',
   '#2b2d33': 'black dark charcoal czarn* ciemn*',
   '#f4f1ea': 'white cream ivory biał* kremow*',
-  '#8d939c': 'grey gray silver szar* srebrn*',
+  [GREY]: 'grey gray silver szar* srebrn*',
 }
 
 /** What things are like when nobody says it. */

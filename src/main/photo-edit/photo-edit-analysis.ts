@@ -12,6 +12,7 @@ import {
   type PhotoEditRegion,
 } from '#shared/photo-edit/photo-edit.ts'
 import { isRecord, parseRecordOrNull, trimmedText } from '#shared/records.ts'
+import { type GroundColor, GROUNDS } from './photo-edit-media.ts'
 import {
   canvasDescription,
   colorName,
@@ -36,6 +37,7 @@ export async function analyzePhotoEdit(
   regions: readonly PhotoEditRegion[],
   references: readonly { buffer: Buffer }[],
   frame: PhotoEditFrame | null,
+  ground: GroundColor | null = null,
 ): Promise<PhotoEditAnalysis | null> {
   try {
     const closeUps = await Promise.all(
@@ -44,9 +46,9 @@ export async function analyzePhotoEdit(
     const images = [base, map, ...references.map(({ buffer }) => buffer), ...closeUps]
     const { content } = await runBrandTextCompletion({
       system: SYSTEM,
-      user: analysisRequest(regions, frame),
+      user: analysisRequest(regions, frame, ground),
       attachments: await Promise.all(images.map(attachment)),
-      responseFormat: { type: 'json_schema', jsonSchema: ANSWER_FORM },
+      responseFormat: { type: 'json_schema', jsonSchema: ground ? CUT_OUT_ANSWER_FORM : ANSWER_FORM },
       maxTokens: ANALYSIS_MAX_TOKENS,
       timeoutMs: ANALYSIS_TIMEOUT_MS,
       preferWeb: false,
@@ -95,11 +97,16 @@ export async function closeUp(
     .toBuffer()
 }
 
-export function analysisRequest(regions: readonly PhotoEditRegion[], frame: PhotoEditFrame | null): string {
+export function analysisRequest(
+  regions: readonly PhotoEditRegion[],
+  frame: PhotoEditFrame | null,
+  ground: GroundColor | null = null,
+): string {
   const lines = regionLines(regions)
   return [
     'Image 1 is the original. Image 2 is the same image with the numbered outlines.',
     ...(frame ? [canvasRequest(frame)] : []),
+    ...(ground ? [groundRequest(ground)] : []),
     ...referenceInstructions(regions),
     ...(lines.length > 0
       ? ['Regions:', ...lines]
@@ -116,6 +123,10 @@ function canvasRequest(frame: PhotoEditFrame): string {
   return `${canvasDescription(frame)} For a region over the grey canvas, "current" is the scene around it that must carry on into it, and "target" is what that part of the extended scene shows.${wish}`
 }
 
+function groundRequest(ground: GroundColor): string {
+  return `The subject is cut out. The plain ${ground} around it is empty space and no part of the image: describe it nowhere. In "ground", name the colour that occurs least in the subject and in everything that the edits ask for, backgrounds and references included.`
+}
+
 function regionLines(regions: readonly PhotoEditRegion[]): string[] {
   const firstCloseUp = 3 + photoEditReferences(regions).length
   return photoEditGroups(regions).map((group, index) => {
@@ -127,11 +138,12 @@ function regionLines(regions: readonly PhotoEditRegion[]): string[] {
 }
 
 export function parseAnalysis(answer: string): PhotoEditAnalysis | null {
-  const { style, extension, regions } = parseRecordOrNull(answer) ?? {}
+  const { style, extension, ground, regions } = parseRecordOrNull(answer) ?? {}
   if (typeof style !== 'string' || !Array.isArray(regions)) return null
   return {
     style: style.trim(),
     extension: trimmedText(extension) ?? '',
+    ground: GROUND_COLORS.find((color) => color === ground) ?? null,
     regions: regions.filter(isRecord).flatMap(({ region, current, problem, target }) =>
       Number.isInteger(region) && trimmedText(target)
         ? [
@@ -158,6 +170,7 @@ const SYSTEM = [
 ].join('\n\n')
 
 const TEXT = { type: 'string' }
+const GROUND_COLORS = Object.keys(GROUNDS) as GroundColor[]
 
 const ANSWER_FORM = {
   name: 'photo_edit_analysis',
@@ -184,5 +197,14 @@ const ANSWER_FORM = {
         },
       },
     },
+  },
+}
+
+const CUT_OUT_ANSWER_FORM = {
+  ...ANSWER_FORM,
+  schema: {
+    ...ANSWER_FORM.schema,
+    required: [...ANSWER_FORM.schema.required, 'ground'],
+    properties: { ...ANSWER_FORM.schema.properties, ground: { type: 'string', enum: GROUND_COLORS } },
   },
 }

@@ -26,10 +26,12 @@ import {
 import { ASPECT_DRIFT_TOLERANCE, type ShownAs } from './compositing/photo-edit-pixels.ts'
 import { analyzePhotoEdit } from './photo-edit-analysis.ts'
 import {
-  chooseGround,
   type EditBase,
   expandPhotoEditBase,
   fitPhotoEditUpload,
+  type GroundColor,
+  GROUNDS,
+  isCutOut,
   keepUnblended,
   persistPhotoEditResult,
   photoEditCanvasUpload,
@@ -68,8 +70,7 @@ export async function generatePhotoEditVersion(
     const base = await readRunBase(version, parentFileName)
     bases.set(id, base.buffer)
     const { aspectRatio, ratio } = chooseShape(base, model)
-    const shown = { ratio, ground: version.frame ? null : await chooseGround(base) }
-    const prepared = await prepareImages(version, base, shown, workingFiles)
+    const { shown, ...prepared } = await prepareImages(version, base, ratio, workingFiles)
     const wishes = { aspectRatio, ...photoEditOrder(model, base) }
     const call = await requestEdit(version, parentFileName, model, wishes, prepared)
     await saveResponse(call, version, shown)
@@ -115,11 +116,12 @@ interface Prepared {
 
 /** Writes down what the model is to see, and finds the words for it. */
 async function prepareImages(
-  { id, regions, frame }: PhotoEditVersion,
+  version: PhotoEditVersion,
   base: EditBase,
-  { ratio, ground }: ShownAs,
+  ratio: number | null,
   workingFiles: string[],
-): Promise<Prepared> {
+): Promise<Prepared & { shown: ShownAs }> {
+  const { id, regions, frame } = version
   const stem = `${PHOTO_EDIT_INTERNAL_PREFIX}${id}`
   const found = await readPhotoEditReferences(regions)
   const references = await Promise.all(found.map((reference) => fitPhotoEditUpload(reference)))
@@ -128,21 +130,39 @@ async function prepareImages(
   for (const [index, copy] of copies.entries()) {
     await writePhotoEditImage(copy, references[index]?.buffer ?? Buffer.alloc(0))
   }
+  let ground: GroundColor | null = !frame && (await isCutOut(base)) ? 'grey' : null
+  const { buffer, map, width, height } = await writeUploads(version, stem, base, ratio, ground)
+  const analysis = await analyzePhotoEdit(buffer, map, width, height, regions, references, frame, ground)
+  if (ground && analysis?.ground && analysis.ground !== ground) {
+    ground = analysis.ground
+    await writeUploads(version, stem, base, ratio, ground)
+  }
+  return {
+    images: [`${stem}-base.png`, `${stem}-map.png`, ...copies],
+    prompt: photoEditPrompt(regions, analysis, frame, ground),
+    shown: { ratio, ground: ground && GROUNDS[ground], isGroundUnsure: ground !== null && !analysis?.ground },
+  }
+}
+
+/** The photo and its map, as models get to see them. */
+async function writeUploads(
+  { regions, frame }: PhotoEditVersion,
+  stem: string,
+  base: EditBase,
+  ratio: number | null,
+  ground: GroundColor | null,
+): Promise<EditBase & { map: Buffer }> {
   let sent = frame ? await photoEditCanvasUpload(base) : base
-  if (ground !== null) sent = await putOnGround(sent, ground)
+  if (ground) sent = await putOnGround(sent, ground)
   if (ratio !== null) sent = await reshapeUpload(sent, ratio)
   sent = await fitPhotoEditUpload(sent)
   const { buffer, width, height } = sent
-  await writePhotoEditImage(`${stem}-base.png`, buffer)
+  await writePhotoEditImage(`${stem}-base.png`, buffer, true)
   const map = await photoEditRegionMap(buffer, width, height, regions)
   // Its marks can make it larger than the photo, which just fitted.
   const fittedMap = await fitPhotoEditUpload({ buffer: map, width, height })
-  await writePhotoEditImage(`${stem}-map.png`, fittedMap.buffer)
-  const analysis = await analyzePhotoEdit(buffer, map, width, height, regions, references, frame)
-  return {
-    images: [`${stem}-base.png`, `${stem}-map.png`, ...copies],
-    prompt: photoEditPrompt(regions, analysis, frame),
-  }
+  await writePhotoEditImage(`${stem}-map.png`, fittedMap.buffer, true)
+  return { buffer, map, width, height }
 }
 
 /** Refused before it was sent: nothing that a crash report could help with. */

@@ -138,29 +138,27 @@ export async function fitPhotoEditUpload<Image extends EditBase>(image: Image): 
   return { ...image, ...fitted }
 }
 
-/** The grey on which a cut-out shows best, because models see transparency badly. Null for a photo without holes. */
-export async function chooseGround({ buffer }: EditBase): Promise<number | null> {
+/** A photo with holes. */
+export async function isCutOut({ buffer }: EditBase): Promise<boolean> {
   const { isOpaque } = await sharp(buffer, LIMIT).stats()
-  if (isOpaque) return null
-  const contrasts = await Promise.all(
-    GROUNDS.map(async (level) => {
-      const small = await onGround(sharp(buffer, LIMIT).resize(256), level).png().toBuffer()
-      const { channels } = await sharp(small).stats()
-      return channels.reduce((sum, { stdev }) => sum + stdev, 0)
-    }),
+  return !isOpaque
+}
+
+/**
+ * Models see transparency badly: they get to see a cut-out on a plain ground, which is taken out of their answer again.
+ * Grey is what people wish for least.
+ */
+export const GROUNDS = { grey: 128, white: 255, black: 17 }
+
+export type GroundColor = keyof typeof GROUNDS
+
+export function putOnGround({ buffer }: EditBase, color: GroundColor): Promise<EditBase> {
+  const level = GROUNDS[color]
+  return toBase(
+    sharp(buffer, LIMIT)
+      .flatten({ background: { r: level, g: level, b: level } })
+      .png(),
   )
-  return GROUNDS[contrasts.indexOf(Math.max(...contrasts))] ?? null
-}
-
-/** White first: it wins when both show the cut-out equally well. */
-const GROUNDS = [255, 17]
-
-export function putOnGround({ buffer }: EditBase, level: number): Promise<EditBase> {
-  return toBase(onGround(sharp(buffer, LIMIT), level).png())
-}
-
-function onGround(image: Sharp, level: number): Sharp {
-  return image.flatten({ background: { r: level, g: level, b: level } })
 }
 
 /** Squeezes a picture into a shape that a model can draw. Its answer is stretched back. */

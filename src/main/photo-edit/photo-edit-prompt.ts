@@ -6,12 +6,15 @@ import {
   photoEditReferences,
   type PhotoEditRegion,
 } from '#shared/photo-edit/photo-edit.ts'
+import type { GroundColor } from './photo-edit-media.ts'
 
 /** What a vision model sees in the marks. */
 export interface PhotoEditAnalysis {
   style: string
   /** What crosses the edges to the empty canvas. */
   extension: string
+  /** On which a cut-out is to be shown. Null for other photos, and when the model didn't say. */
+  ground: GroundColor | null
   regions: { group: number; current: string; problem: string; target: string }[]
 }
 
@@ -20,6 +23,7 @@ export function photoEditPrompt(
   regions: readonly PhotoEditRegion[],
   analysis: PhotoEditAnalysis | null,
   frame: PhotoEditFrame | null,
+  ground: GroundColor | null = null,
 ): string {
   const groups = photoEditGroups(regions)
   const hasGroups = groups.length > 0
@@ -28,6 +32,7 @@ export function photoEditPrompt(
       ? 'Image 1 is the original to edit. Image 2 is the same image with numbered coloured outlines (boxes or freehand shapes) marking the regions to change.'
       : 'Image 1 is the original to edit. Image 2 is the same image.',
     frame && canvasInstruction(frame, analysis),
+    ground && groundInstruction(ground),
     ...referenceInstructions(regions),
     analysis?.style && `About the image: ${analysis.style}`,
     hasGroups && ['Edits:', ...groups.map((group) => regionBlock(group, analysis))].join('\n\n'),
@@ -36,6 +41,10 @@ export function photoEditPrompt(
     'Return the edited image without any outlines, numbers or markings.',
   ]
   return paragraphs.filter(Boolean).join('\n\n')
+}
+
+function groundInstruction(ground: GroundColor): string {
+  return `The subject is cut out. The plain ${ground} around it is empty space, no part of the scene: it stays flat and exactly as it is, except where an edit asks for something there. A background that an edit asks for covers all of it.`
 }
 
 const KEEP_PHOTO =
