@@ -185,16 +185,19 @@ test('an image that failed is one click from the next try, and what was put toge
 })
 
 test('the details of an image that was given up show it once it has come after all', async () => {
-  const finish = services.openRouter.hold('POST /api/v1/images')
+  const images = 'POST /api/v1/images'
+  const asked = services.openRouter.requestsTo(images).length
+  const finish = services.openRouter.hold(images)
   await prompt().fill('A late harbour')
   await press('Submit')
-  await page.getByRole('status', { name: 'Generating' }).nth(1).waitFor()
+  await until(() => services.openRouter.requestsTo(images).length === asked + 2)
   await page.evaluate(async () => {
     const { appBridge } = window
     const answer = await appBridge.listGenerations({ limit: 2 })
     for (const { id } of answer.ok ? answer.images : []) await appBridge.clientTimeoutGeneration(id)
   })
-  // The page looks after it again within some seconds.
+  // The page looks after it again within some seconds. Until then the last failure is an earlier one.
+  await page.getByRole('status', { name: 'Generating' }).first().waitFor({ state: 'detached' })
   await page
     .getByRole('button', { name: 'Open failure details' })
     .last()

@@ -204,7 +204,7 @@ test('a finished brand keeps its board until the new one has a picture, and is b
   await buildWithoutPictures(id)
   const { status, buildState, moodImages, generationError } = current(id)
   assert.deepEqual([status, buildState?.stage, moodImages], ['error', 'error', before.moodImages])
-  assert.match(generationError ?? '', /credits/i, 'no picture on the board tells why')
+  assert.match(generationError ?? '', /credit/i, 'no picture on the board tells why')
   assert.equal(buildState?.error, generationError)
   assert.ok((await bridge.stopBrandBuild(id)).ok)
   assertIsBack(before, { preferredColors: current(id).preferredColors })
