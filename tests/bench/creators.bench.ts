@@ -61,12 +61,14 @@ async function timeToFirstLetter(window: Page): Promise<number> {
   await window.reload({ waitUntil: 'commit' })
   const field = window.locator('#prompt-input')
   await field.focus()
+  // The letters of earlier rounds wait in it.
+  const before = await field.inputValue()
   await window.keyboard.press('a')
-  return field.evaluate(async (area: HTMLTextAreaElement) => {
-    while (area.value !== 'a') await new Promise((resolve) => void setTimeout(resolve))
+  return field.evaluate(async (area: HTMLTextAreaElement, waiting) => {
+    while (area.value === waiting) await new Promise((resolve) => void setTimeout(resolve))
     await new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)))
     return performance.now()
-  })
+  }, before)
 }
 
 async function addCreators(index: number): Promise<void> {
