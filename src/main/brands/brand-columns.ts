@@ -15,7 +15,8 @@ const RECORD_COLUMNS = `id, name, status, generation_error, failed_order, create
   logo_file_name, logo_svg_file_name, logo_variants, logo_idea, logo_summary,
   colors, fonts, creative_platform, brand_summary, brand_context, past_context, description,
   mood_images, image_prompts, board_plan, build_state, social_free_used,
-  pattern_mode, pattern_selection, pattern_assessment, before_build IS NOT NULL AS is_built_anew`
+  pattern_mode, pattern_selection, pattern_assessment, before_build IS NOT NULL AS is_built_anew,
+  CASE WHEN json_valid(before_build) THEN before_build ->> '$.plannedBoard.mood_images' END AS planned_board`
 
 export function readBrandRow(id: string): Row | null {
   return statement(`SELECT ${RECORD_COLUMNS} FROM brands WHERE id = ?`).get(id) ?? null

@@ -69,6 +69,7 @@ export function mapBrand(row: Row, patterns?: BrandPattern[]): Brand {
     description: textOrNull('description'),
     fonts: readFonts(row['fonts']),
     moodImages: records('mood_images'),
+    plannedBoard: records('planned_board'),
     socialFreeUsed: row['social_free_used'] === 1,
     imagePrompts: records('image_prompts'),
     buildState: readBuildState(row['build_state']),

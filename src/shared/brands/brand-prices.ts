@@ -63,9 +63,14 @@ export function brandPrices({ catalogue, logoModel, batchModelIds, patternShotMo
     return findModel(wantedId)?.isEnabled ? wantedId : patternShotModelId
   }
 
-  function step(brand: Pick<Brand, 'patternSelection'>, wanted: BuildStep): number | null {
+  function step(
+    brand: Pick<Brand, 'logoFileName' | 'patternSelection' | 'plannedBoard'>,
+    wanted: BuildStep,
+  ): number | null {
     if (wanted === 'logos_generating') return logos
     if (wanted !== 'moodboard_generating') return ROUND_COST_CENTS
+    const { plannedBoard } = brand
+    if (plannedBoard) return redo({ ...brand, moodImages: plannedBoard }, plannedBoard)
     return board === null ? null : board + (brand.patternSelection?.length ? (patternShots ?? 0) : 0)
   }
 

@@ -57,6 +57,8 @@ export interface Brand {
   description: string | null
   fonts: FontSet[] | null
   moodImages: MoodImage[] | null
+  /** A new board of which no picture came. It waits for a retry, behind the old one. */
+  plannedBoard: MoodImage[] | null
   socialFreeUsed: boolean
   imagePrompts: { title: string; prompt: string }[] | null
   buildState: BrandBuildState | null

@@ -9,6 +9,7 @@ import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { setBrandBuildState } from '#main/brands/brand-writers.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { createBrandPattern, selectBrandPatterns } from '#main/brands/generation/pattern-versions.ts'
+import { retryCents } from '#main/brands/guided-build/step-prices.ts'
 import { emptyBuild } from '#main/brands/guided-build/build-state.ts'
 import { failOrphanedBrandWork, giveBackLostBoards } from '#main/brands/interrupted-work.ts'
 import { listBrandLogos } from '#main/brands/logo-list.ts'
@@ -211,8 +212,13 @@ test('a finished brand keeps its board until the new one has a picture, and is b
 
   await buildWithoutPictures(id)
   const asked = openRouter.requestsTo(CHAT_ROUTE).length
+  const paid = openRouter.billed.size
+  const price = retryCents(current(id))
   await actAndWait(bridge.retryBrandGeneration(id), id)
   assert.equal(openRouter.requestsTo(CHAT_ROUTE).length, asked, 'its texts are paid for')
+  const bills = [...openRouter.billed.values()].slice(paid)
+  const cents = 100 * bills.reduce((sum, { costUsd }) => sum + costUsd, 0)
+  assert.ok(Math.round(cents) <= price && price < 1.1 * cents, `${price} for ${cents}`)
   const built = current(id)
   assert.deepEqual([built.status, built.buildState?.stage], ['done', 'complete'])
   assert.ok(!built.moodImages?.some((image) => image.id === 'old'))
