@@ -1,10 +1,10 @@
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { listAdminModels } from '#main/core/maker/admin-models.ts'
 import { readTierModelIds } from '#main/core/maker/model-tiers.ts'
 import { completeGeneratedImageRow } from '#main/generation/generation-completions.ts'
 import { definePictureUse, persistGeneratedImageFile } from '#main/generation/paid-pictures/paid-picture.ts'
-import { failureOf } from '#main/media/failure.ts'
 import { type BoughtImage, buyImage } from '#main/spending/models/paid-image.ts'
 import { failure, failureSentence } from '#shared/failures.ts'
 import {
@@ -45,7 +45,12 @@ import {
   writePhotoEditImage,
 } from './photo-edit-media.ts'
 import { photoEditPrompt } from './photo-edit-prompt.ts'
-import { deliverPhotoEditVersion, finishPhotoEditVersion, getPhotoEditVersion } from './photo-edit-store.ts'
+import {
+  deliverPhotoEditVersion,
+  finishPhotoEditVersion,
+  getPhotoEditVersion,
+  UNNAMED_FAILURE,
+} from './photo-edit-store.ts'
 import { photoEditRegionMap } from './region-map.ts'
 
 /** The models that can edit a photo, in the order of their tier where the catalogue has one. */
@@ -76,7 +81,8 @@ export async function generatePhotoEditVersion(
     await saveResponse(call, version, shown)
   } catch (error) {
     if (!(error instanceof RefusedCall)) captureHandled(error, 'photo-edit')
-    await patientTransaction(() => finishPhotoEditVersion(id, failureOf(error)))
+    const message = workErrorMessage(error, UNNAMED_FAILURE, 'photo-edit')
+    await patientTransaction(() => finishPhotoEditVersion(id, { error: message }))
   } finally {
     bases.delete(id)
     // The record of the call names the map: it stays until the history goes.

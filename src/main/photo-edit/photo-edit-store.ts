@@ -17,6 +17,8 @@ import { isRecord, parseJsonOrNull, parseListOrNull } from '#shared/records.ts'
 import { listWorkingFiles, photoEditInternalFiles, removePhotoEditReferences } from './photo-edit-media.ts'
 
 export const PHOTO_EDIT_LOST_ERROR = failureSentence('errors.photo.interrupted')
+/** For a mistake of the program, whose words help nobody: the page says in its own that the edit didn't finish. */
+export const UNNAMED_FAILURE = ''
 
 export function migratePhotoEdits(): void {
   getDatabase().exec(

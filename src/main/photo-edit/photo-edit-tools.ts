@@ -1,8 +1,8 @@
 import type { PhotoEditShaderRequest, PhotoEditToolRequest } from '#bridge/photo-edit.ts'
+import { workErrorMessage } from '#main/core/channel-errors.ts'
 import { captureHandled } from '#main/core/crash-reports/capture-handled.ts'
 import { patientTransaction } from '#main/core/database/database.ts'
 import { launchCutoutJob, type LocalJob, runUpscaleJob } from '#main/library/local-jobs.ts'
-import { failureOf } from '#main/media/failure.ts'
 import { resolveMediaFilePath } from '#main/media/media-folder.ts'
 import { failureSentence } from '#shared/failures.ts'
 import { CUTOUT_RECIPE_ID } from '#shared/media/cutout-recipe.ts'
@@ -12,7 +12,7 @@ import { PHOTO_EDIT_SHADER_TOOLS } from '#shared/photo-edit/photo-edit.ts'
 import { SHADER_FILE_PREFIX } from '#shared/photo-edit/shader-effects.ts'
 import { isRecord } from '#shared/records.ts'
 import { baseVersion, getEdit, versionRequest } from './edit-requests.ts'
-import { finishPhotoEditVersion, reservePhotoEditVersion } from './photo-edit-store.ts'
+import { finishPhotoEditVersion, reservePhotoEditVersion, UNNAMED_FAILURE } from './photo-edit-store.ts'
 
 const LOCAL_JOBS = {
   cutout: (fileName) => launchCutoutJob({ fileName, recipeId: CUTOUT_RECIPE_ID }),
@@ -52,8 +52,10 @@ export async function runPhotoEditTool(
     const result = { fileName, rawFileName: null, drift: false, generatedImageId: jobId }
     await patientTransaction(() => finishPhotoEditVersion(id, result))
   } catch (error) {
-    captureHandled(error, `photo-edit-${tool}`)
-    await patientTransaction(() => finishPhotoEditVersion(id, failureOf(error)))
+    const scope = `photo-edit-${tool}`
+    captureHandled(error, scope)
+    const message = workErrorMessage(error, UNNAMED_FAILURE, scope)
+    await patientTransaction(() => finishPhotoEditVersion(id, { error: message }))
   }
 }
 

@@ -13,10 +13,13 @@ import { getMediaDirectory, resolveMediaFilePath, writeGeneratedMediaFile } from
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { stopWorker } from '#main/media/worker-client.ts'
 import { AS_IT_IS } from '#main/photo-edit/compositing/photo-edit-pixels.ts'
+import { generatePhotoEditVersion, photoEditModels } from '#main/photo-edit/photo-edit-generation.ts'
 import { migratePhotoEdits, reservePhotoEditVersion } from '#main/photo-edit/photo-edit-store.ts'
+import { runPhotoEditTool } from '#main/photo-edit/photo-edit-tools.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { buyImage } from '#main/spending/models/paid-image.ts'
 import type { PhotoEditHistory, PhotoEditVersion } from '#shared/photo-edit/photo-edit-history.ts'
+import type { PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
 import { startModelHub } from '#stand-ins/model-hub.ts'
 import { STAND_IN_KEY } from '#stand-ins/openrouter.ts'
 import { openBridge } from '../../support/bridge.ts'
@@ -162,6 +165,24 @@ test('a failed edit says why, and the photo can be edited again at once', async 
   assert.equal(retried.status, 'completed')
   const prompt = imageRequests().at(-1)?.prompt ?? ''
   assert.ok(prompt.includes('"Put a pear here."') && !prompt.includes('- Target:'))
+})
+
+test('nobody reads the words of a mistake in the program', async (t) => {
+  t.mock.method(console, 'error', () => {})
+  const photo = await openPhoto('mistake.png')
+  const model = photoEditModels()[0]
+  assert.ok(model)
+  const broken = { regions: null as unknown as PhotoEditRegion[] }
+  const runs = [
+    (version: PhotoEditVersion) => generatePhotoEditVersion({ ...version, ...broken }, 'mistake.png', model),
+    (version: PhotoEditVersion) => runPhotoEditTool(version, 'mistake.png', 'unheard of' as 'cutout'),
+  ]
+  for (const run of runs) {
+    const order = orderFor(photo)
+    await run(reservePhotoEditVersion({ ...order, regions: [] }).version)
+    const { status, error } = await finished(order)
+    assert.deepEqual([status, error], ['failed', ''])
+  }
 })
 
 test('what is drawn into a large photo is as sharp as the photo, at the price of that resolution', async () => {
