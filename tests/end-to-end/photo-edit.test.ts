@@ -87,7 +87,9 @@ test('Escape gives up a drag, and a region deleted while it is held takes only i
   await marked.waitFor({ state: 'detached' })
 })
 
-test('after a picture was picked for a region, the keys write its words again', async () => {
+test('after anything was chosen for a region, the keys write its words again', async () => {
+  await mark(0.1, 0.3, 'A kite')
+  await page.keyboard.press('Escape')
   await mark(0.6, 0.8, 'A boat')
   await button('Insert from an image').click()
   await page
@@ -95,14 +97,27 @@ test('after a picture was picked for a region, the keys write its words again', 
     .getByRole('button', { name: /^Select ref-/ })
     .first()
     .click()
-  await page.locator('textarea:focus').waitFor()
-  await page.keyboard.type('s')
-  await page.keyboard.press('Backspace')
-  await page.keyboard.type(' with sails')
-  await button(/^\d .*A boat with sails/).waitFor()
+  await writeOn(' with sails')
+
+  await button('Remove reference').click()
+  await writeOn(' and oars')
+  await button('Invert the selection').click()
+  await writeOn(' on a lake')
+  const dialogs = page.getByRole('dialog')
+  await dialogs.getByRole('button', { name: 'Change the colour to join another region' }).click()
+  await dialogs.getByRole('button', { name: /A kite$/ }).click()
+  await writeOn(' in the wind')
   await page.keyboard.press('Escape')
   await button(/^Remove region/).click()
 })
+
+async function writeOn(words: string): Promise<void> {
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type('s')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type(words)
+  await button(new RegExp(`^\\d .*${words}`)).waitFor()
+}
 
 test('what was marked waits on its version while others are compared, and when its edit has failed elsewhere', async () => {
   await mark(0.6, 0.8, 'A boat')
