@@ -138,6 +138,10 @@ test('tips make way for a result that comes under them', async () => {
   await page.getByRole('button', { name: 'Run this' }).click()
   await tips.waitFor({ state: 'detached' })
   await pictures().waitFor()
+
+  await page.getByRole('button', { name: "What's new" }).click()
+  await tips.getByRole('button', { name: 'Try it' }).dblclick()
+  await nodes('function').waitFor()
   await page.setViewportSize({ width: 1440, height: 900 })
 })
 
@@ -245,6 +249,7 @@ test('what a wrong key or a dustbin has removed comes back, one after the other,
   await page.locator('.vue-flow').focus()
   for (const key of ['Control+a', 'Delete']) await page.keyboard.press(key)
   await page.getByText('2 nodes removed', { exact: true }).waitFor()
+  assert.deepEqual(await page.evaluate(coveredButtons), [])
   finish()
 
   await undo.dblclick()
@@ -368,6 +373,15 @@ function twoPonds() {
 }
 
 /** Runs in the page. */
+function coveredButtons(): string[] {
+  const buttons = [...document.querySelectorAll('main button')].filter((button) => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    const hit = document.elementFromPoint(x + width / 2, y + height / 2)
+    return width > 0 && !button.contains(hit)
+  })
+  return buttons.map((button) => button.textContent.trim() || (button.getAttribute('aria-label') ?? ''))
+}
+
 function nodesOverOthers(): string[] {
   const boxes = [...document.querySelectorAll('.vue-flow__node')].map((node) => ({
     id: node.getAttribute('data-id') ?? '',

@@ -4,9 +4,9 @@ import type { Position } from '#shared/canvas/canvas-nodes.ts'
 import { frontLayer } from '#interface/base/front-layer.ts'
 import { useEscape } from '#interface/base/use-escape.ts'
 import { useScreenKeys } from '#interface/base/use-screen-keys.ts'
-import { takeAway } from '../removals.ts'
+import { bringBack, takeAway } from '../removals.ts'
 import { useCanvas } from '../use-canvas.ts'
-import { useRemovals } from './use-removals.ts'
+import { useSheetMoves } from './use-sheet-moves.ts'
 
 const STEP = 5
 const LARGE_STEP = 20
@@ -21,7 +21,7 @@ const ARROWS: Partial<Record<string, Position>> = {
 export function useSheetKeys(): void {
   const canvas = useCanvas()
   const graph = useVueFlow()
-  const { undoRemoval } = useRemovals()
+  const { show } = useSheetMoves()
   const selectedIds = () => graph.getSelectedNodes.value.map(({ id }) => id)
 
   useScreenKeys((event) => {
@@ -30,7 +30,7 @@ export function useSheetKeys(): void {
     const element = target instanceof Element ? target : document.body
     if (event.ctrlKey || event.metaKey) {
       if (shiftKey) return
-      if (key.toLowerCase() === 'z') undoRemoval()
+      if (key.toLowerCase() === 'z') show(bringBack(canvas))
       else if (key.toLowerCase() !== 'a') return
       else if (isSheetItself(element)) selectAll()
     } else if (!isSheetItself(element)) return
