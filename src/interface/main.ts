@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import App from './app/App.vue'
 import { leaveKeysToInputMethod } from './base/composed-words.ts'
 import { keepFocusOfDisabled } from './base/focused-disabled.ts'
-import { leaveFieldAtTheEnd } from './base/last-field.ts'
+import { onlyKeepAtTheEnd } from './base/last-field.ts'
 import { findLostFocus } from './base/lost-focus.ts'
 import { ignoreStraySecondClicks } from './base/second-clicks.ts'
 import { keepUndoInTextFields } from './base/typing-undo.ts'
@@ -17,7 +17,7 @@ ignoreStraySecondClicks()
 keepFocusOfDisabled()
 findLostFocus()
 keepUndoInTextFields()
-leaveFieldAtTheEnd()
+onlyKeepAtTheEnd()
 
 // A transparent image shows its pattern only once it can be painted itself (`picture` in main.css): it is decoded after
 // it was loaded. Images tell nobody above them.

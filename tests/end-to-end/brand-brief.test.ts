@@ -23,6 +23,7 @@ async function openAgain(leave: () => Promise<void>): Promise<void> {
 const closeWindow = () => studio.page.close({ runBeforeUnload: true })
 /** The window can be gone before the key is up again. */
 const quit = () => studio.page.keyboard.press('Control+q').catch(() => {})
+const logOut = async () => void studio.process.kill('SIGTERM')
 
 test('what was typed last in a brief is there after the window was closed, and after the studio was quit', async () => {
   await goTo(`/brands/${id}`)
@@ -51,12 +52,49 @@ test('what was typed last in a brief is there after the window was closed, and a
   )
 })
 
+test('a name that is typed last creates no brand at the window’s end, and an emptied one renames none', async () => {
+  /** What is tried with elsewhere never loses the focus, as a window does that closes. */
+  async function focusAsUsual(): Promise<void> {
+    const session = await studio.page.context().newCDPSession(studio.page)
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+  }
+  const names = async () => {
+    const answer = await studio.page.evaluate(() => window.appBridge.listBrands())
+    return answer.ok ? answer.brands.map(({ name }) => name) : assert.fail(answer.error)
+  }
+
+  await focusAsUsual()
+  await goTo(`/brands/${id}`)
+  await field('Avoid').waitFor()
+  await field('Brand name').first().fill('')
+  await openAgain(closeWindow)
+  assert.deepEqual(await names(), ['Salt'])
+
+  await goTo('/brands/new')
+  await field('Company description').fill('We throw pots. '.repeat(40))
+  await field('Target audience').fill('Neighbours')
+  for (const leave of [closeWindow, quit, logOut]) {
+    await focusAsUsual()
+    await goTo('/brands/new')
+    await field('Brand name').first().fill(`Clay, ${leave.name}`)
+    await openAgain(leave)
+    assert.deepEqual(await names(), ['Salt'])
+  }
+  await goTo('/brands/new')
+  await field('Industry').waitFor()
+  assert.equal(await field('Brand name').first().inputValue(), 'Clay, logOut')
+  await button('Next').click()
+  await until(async () => (await names()).length === 2)
+  await goTo(`/brands/${id}`)
+  await field('Avoid').waitFor()
+})
+
 test('what is typed is stored soon, without being asked; an emptied name waits for the next one', async () => {
   const stored = async () => {
     const answer = await studio.page.evaluate((brandId) => window.appBridge.getBrand(brandId), id)
     return answer.ok ? answer.brand : assert.fail(answer.error)
   }
-  await field('Brand name').last().fill('')
+  await field('Brand name').first().fill('')
   await field('Avoid').fill('geese')
   await until(async () => (await stored()).avoidList === 'geese')
   assert.equal((await stored()).name, 'Salt')
