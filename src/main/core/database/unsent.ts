@@ -41,6 +41,11 @@ export function migrateUnsent(): void {
     `DELETE FROM unsent WHERE subject LIKE 'node-%'
        AND NOT EXISTS (SELECT 1 FROM orchestrations WHERE instr(nodes, subject) > 0)`,
   )
+  // What a photo's edit was ordered with is needed until the edit is there.
+  database.exec(
+    `DELETE FROM unsent WHERE CASE WHEN json_valid(value) THEN value ->> '$.orderId' END
+       IN (SELECT id FROM photo_edit_versions WHERE status = 'completed')`,
+  )
 }
 
 export function listUnsent(): UnsentRow[] {

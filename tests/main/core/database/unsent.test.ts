@@ -5,7 +5,12 @@ import { createOrchestration, updateOrchestration } from '#main/canvas/orchestra
 import { runMigrations } from '#main/core/database/database-launch.ts'
 import { keepUnsent, listUnsent } from '#main/core/database/unsent.ts'
 import { deleteGradePreset, saveGradePreset } from '#main/photo-edit/grade/grade-presets.ts'
-import { deletePhotoEditHistory, openPhotoEditHistory } from '#main/photo-edit/photo-edit-store.ts'
+import {
+  deletePhotoEditHistory,
+  finishPhotoEditVersion,
+  openPhotoEditHistory,
+  reservePhotoEditVersion,
+} from '#main/photo-edit/photo-edit-store.ts'
 import { migrateStores } from '#main/shell/migrations.ts'
 import { insertSocialCreation } from '#main/social/social-creations.ts'
 import { socialPost } from '../../../support/social.ts'
@@ -64,5 +69,31 @@ test('what was begun for a node of a canvas waits as long as the node can come b
   assert.deepEqual(
     ['node-1', 'node-2'].map((subject) => subjects().includes(subject)),
     [true, false],
+  )
+})
+
+test('what a photo was marked with goes once the edit is there, and waits for the next try of one that failed', async () => {
+  const result = { fileName: 'kite.png', rawFileName: null, drift: false, generatedImageId: null }
+  const outcomes = { made: result, failed: { error: 'busy' } }
+  for (const [requestId, outcome] of Object.entries(outcomes)) {
+    const { id: editId, versions } = openPhotoEditHistory(`${requestId}.png`)
+    reservePhotoEditVersion({ editId, parentVersionId: versions[0]?.id ?? '', requestId })
+    finishPhotoEditVersion(requestId, outcome)
+  }
+  const marked = (subject: string, orderId?: string) => ({
+    place: 'photoEdit.marks',
+    subject,
+    value: JSON.stringify({ regions: [], frame: null, orderId }),
+  })
+  await keepUnsent([
+    marked('photo 1', 'made'),
+    marked('photo 2', 'failed'),
+    marked('photo 3'),
+    { place: 'words', subject: 'photo 4', value: 'not JSON' },
+  ])
+  runMigrations(migrateStores)
+  assert.deepEqual(
+    subjects().filter((subject) => subject.startsWith('photo')),
+    ['photo 2', 'photo 3', 'photo 4'],
   )
 })
