@@ -264,6 +264,15 @@ test('what AI or the user has replaced on a brand can be undone step by step, al
   await undoColor.click()
   await undoColor.waitFor({ state: 'detached' })
   await until(async () => isDeepStrictEqual(await stored(), before))
+
+  // Whoever goes back leaves the field, too.
+  await page.getByRole('textbox', { name: 'Dominant', exact: true }).fill('Ink')
+  await page.goBack()
+  await until(async () => (await stored()).colors?.[0]?.name === 'Ink')
+  await page.goForward()
+  await undoColor.click()
+  await undoColor.waitFor({ state: 'detached' })
+  await until(async () => isDeepStrictEqual(await stored(), before))
 })
 
 test('an order that fails for a finished brand is told on every page, by the brand’s name', async () => {

@@ -40,8 +40,10 @@ export function useEditableColors(
     () => JSON.stringify(palette.colors),
     (now) => {
       const left = unsaved.get(palette.brandId)
+      // It is stored now, or was for a palette that has gone.
+      unsaved.delete(palette.brandId)
       const isLeft = left?.palette === now
-      edited.value = copyOf(isLeft ? left.colors : palette.colors)
+      edited.value = isLeft ? named(left.colors, palette.colors) : copyOf(palette.colors)
       if (isLeft) commit()
     },
     { immediate: true },
@@ -57,6 +59,11 @@ export function useEditableColors(
   )
 
   return { edited, commit, canUndo: computed(() => Boolean(undoable.value)), undo }
+}
+
+/** Whoever has emptied a name was about to write another one. */
+function named(colors: readonly BrandColor[], before: readonly BrandColor[]): BrandColor[] {
+  return colors.map((color, index) => ({ ...color, name: color.name.trim() || (before[index]?.name ?? '') }))
 }
 
 function copyOf(colors: readonly BrandColor[]): BrandColor[] {
