@@ -11,7 +11,10 @@ export function unsentForms<Form extends object>(
   place: string,
   read: (stored: Record<string, unknown>, begun: Form) => Form = fieldsLike,
 ) {
-  const rows = unsentTable(place, (stored) => (isRecord(stored) ? stored : null))
+  const rows = unsentTable(place, (stored) =>
+    // Earlier versions left an empty one behind when a form was sent.
+    isRecord(stored) && Object.keys(stored).length > 0 ? stored : null,
+  )
   const forms = new Map<string, { form: Form; untouched: string; following: EffectScope }>()
 
   /** Whether it was changed and left. */
