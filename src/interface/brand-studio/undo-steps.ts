@@ -20,7 +20,7 @@ export function undoSteps<Details extends object>() {
     },
     last: (brandId: string) => stepsOf(brandId).at(-1),
     /** The last one of which the brand still has something. */
-    undoable: (brandId: string, brand: BrandChange['after']) =>
+    undoable: (brandId: string, brand: Parameters<typeof fieldsToUndo>[1]) =>
       stepsOf(brandId).findLast(({ change }) => Object.keys(fieldsToUndo(change, brand)).length > 0),
     remove(brandId: string, undone: Step): void {
       const all = steps.get(brandId) ?? []

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { before, mock, test } from 'node:test'
 import sharp from 'sharp'
 import { currentBrandEssence, resolveBrandEssence } from '#main/brands/brand-essence.ts'
+import { setBrandStatus } from '#main/brands/brand-status.ts'
 import { createBrand, getBrand, updateBrand } from '#main/brands/brand-store.ts'
 import { isBrandGenerationActive } from '#main/brands/generation/brand-tasks.ts'
 import { listBrandLogos } from '#main/brands/logo-list.ts'
@@ -386,6 +387,29 @@ test('an undone refinement leaves what was changed since', async () => {
   )
   assert.deepEqual(undone.colors, [own, ...COLORS.slice(1)])
   assert.deepEqual(undone.sliders, { ...sliders, calmBold: 10 })
+})
+
+test('a new build ends the way back to the brand before it, unless that returns', async () => {
+  const { id, sliders } = finishedBrand({ moodImages: [moodImage('old')] })
+  updateBrand(id, { companyDescription: 'We bake bread for the harbour. '.repeat(20) })
+  setBrandStatus(id, 'done')
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer(LOUDER))
+  const louder = await refine(id)
+  const build = async () => {
+    const release = openRouter.hold(CHAT_ROUTE)
+    assert.ok((await bridge.generateBrand(id)).ok)
+    assert.deepEqual((await undo(id, louder)).sliders, louder.brand.sliders)
+    release()
+    await until(() => !isBrandGenerationActive(id))
+  }
+
+  openRouter.answerOnce(CHAT_ROUTE, chatAnswer({ colors: [] }))
+  await build()
+  assert.deepEqual((await undo(id, louder)).sliders, sliders)
+  updateBrand(id, { sliders: louder.brand.sliders })
+  await build()
+  assert.equal(getBrand(id)?.buildState?.stage, 'palette_review')
+  assert.deepEqual((await undo(id, louder)).sliders, louder.brand.sliders)
 })
 
 test('an earlier logo whose files are gone takes nobody’s place', async () => {

@@ -7,6 +7,7 @@ import { translate } from '#interface/messages.ts'
 import type { BoardActions } from './use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import { lastingRequests } from '../lasting-requests.ts'
+import { isOfSameBuild } from '#shared/brands/brand-undo.ts'
 import type { Brand } from '#shared/brands/brands.ts'
 import { undoSteps } from '../undo-steps.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
@@ -26,7 +27,7 @@ interface RefinementOutcome {
   outdated: string[]
 }
 
-/** Of those that worked. The last one shows until it is undone. */
+/** Of those that worked. The last one shows until it is undone, or the brand is built anew. */
 const outcomes = undoSteps<RefinementOutcome>()
 
 /** A finished brand is changed by one sentence. */
@@ -40,13 +41,13 @@ export function useBrandRefinement(workspace: BrandWorkspace, brief: BrandBrief,
   const wish = wishes.field(() => brandId)
   const outcome = computed(() => {
     const latest = outcomes.last(brandId)
-    if (!latest) return null
+    if (!latest || !brand.value || !isOfSameBuild(latest.change, brand.value)) return null
     const shown = picturesOf(brand.value)
     return {
       ...latest,
       // It may have got another one since.
       logoFailure:
-        latest.logoError && latest.logoFileName === brand.value?.logoFileName
+        latest.logoError && latest.logoFileName === brand.value.logoFileName
           ? logoFailureText(latest.logoError)
           : null,
       // Also after an order that failed: without the offer, it would take another refinement, which costs something.
