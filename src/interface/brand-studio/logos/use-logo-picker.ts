@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useBrandsApi } from '#interface/brands/use-brands-api.ts'
-import type { LogoCandidate } from '#shared/brands/brands.ts'
+import type { Brand, LogoCandidate } from '#shared/brands/brands.ts'
 import type { BoardActions } from '#interface/brand-studio/board/use-board-actions.ts'
 import type { BrandBrief } from '#interface/brand-studio/brief/use-brand-brief.ts'
 import type { BrandWorkspace } from '../use-brand-workspace.ts'
@@ -15,7 +15,7 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief, { is
   const isHeld = computed(() => isPicking.value || isRefining.value || flags.value.brandBusy)
   /** They are read when somebody opens the list: the page itself does without them. */
   const logos = shallowRef<LogoCandidate[] | null>(null)
-  const candidates = computed(() => logos.value ?? brand.value?.buildState?.logoCandidates ?? [])
+  const candidates = computed(() => logos.value ?? (brand.value ? knownLogos(brand.value) : []))
   watch([isOpen, brand], async ([open, shown]) => {
     if (!open || !shown) return
     const answer = await api.logos(brandId).catch(() => null)
@@ -50,4 +50,13 @@ export function useLogoPicker(workspace: BrandWorkspace, brief: BrandBrief, { is
   }
 
   return { isOpen, isHeld, candidates, generate, pick }
+}
+
+/** Until the list is read. With the logo in use: whoever types a wish at once means that one. */
+function knownLogos(brand: Brand): LogoCandidate[] {
+  const { buildState, logoFileName: fileName, logoSvgFileName: svgFileName, logoIdea, logoSummary } = brand
+  const drawn = buildState?.logoCandidates ?? []
+  if (!fileName || drawn.some((logo) => logo.fileName === fileName)) return drawn
+  const inUse = { id: `current:${fileName}`, fileName, svgFileName, logoIdea, logoSummary }
+  return [{ ...inUse, source: 'uploaded', status: 'completed', error: null, createdAt: 0 }, ...drawn]
 }
