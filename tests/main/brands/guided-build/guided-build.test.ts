@@ -123,8 +123,11 @@ test('the user leads a build up to its patterns, and each failure leaves a choic
   assert.deepEqual([current(id).logoFileName, current(id).patterns.length], [chosen?.fileName, 3])
 
   const selection = current(id).patterns.map((pattern) => pattern.id)
-  const left = (usd: number) =>
-    openRouter.answerOnce('GET /api/v1/credits', { body: { data: { total_credits: usd, total_usage: 0 } } })
+  // For whoever reads the balance: some calls of before are followed by a reading of their own.
+  const left = (usd: number) => {
+    const spent = [...openRouter.billed.values()].reduce((sum, { costUsd }) => sum + costUsd, 0)
+    openRouter.setCredits(spent + usd)
+  }
   left(0.05)
   assert.match((await errorOf(bridge.moreBrandPatterns(id))) ?? '', /^Not enough .+ about 6 tokens/)
   left(0.5)
