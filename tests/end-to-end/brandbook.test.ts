@@ -203,7 +203,11 @@ test('the words for a new picture wait in their place until it is there, whereve
     await place.getByRole('button', { name: 'Generate a new image' }).click()
     await box.waitFor()
   }
-  const leave = () => page.evaluate(() => (location.hash = '#/library'))
+  const leave = async () => {
+    await page.evaluate(() => (location.hash = '#/library'))
+    // Whoever turned back before that would never have left.
+    await page.getByRole('heading', { name: 'Library' }).waitFor()
+  }
   const comeBack = async () => {
     await page.evaluate((brandId) => (location.hash = `#/brands/${brandId}`), id)
     await page.getByRole('button', { name: 'Open', exact: true }).click()

@@ -12,6 +12,8 @@ import { accessibilityProblems } from './support/accessibility.ts'
 import { prepareStudio } from './support/prepared-studio.ts'
 
 const IMAGES = 'POST /api/v1/images'
+/** The sheet moves for a moment. */
+const FIT_MS = 400
 const { services, dataFolder, open, close } = await prepareStudio()
 after(close)
 const { openRouter } = services
@@ -159,10 +161,11 @@ test('scenes are suggested for a picture, and each that is ticked becomes a phot
   await until(async () => (await ownScene.inputValue()) !== 'On a tram ticket')
   const before = orderedPrompts().length
   await page.getByRole('button', { name: 'Run (3)' }).click()
-  await page.locator('.vue-flow__node-output').first().waitFor()
-  // The card beside it keeps its place, so the others come further to the right.
-  await page.getByRole('button', { name: 'Fit to the window' }).click()
-  await page.locator('.vue-flow__node-output img').nth(2).waitFor()
+  // The card beside them keeps its place, so they come further and further to the right, one after the other.
+  await until(async () => {
+    await page.getByRole('button', { name: 'Fit to the window' }).click()
+    return (await page.locator('.vue-flow__node-output img').count()) === 3
+  }, FIT_MS)
   const ordered = orderedPrompts().slice(before)
   assert.equal(ordered.length, 3)
   assert.ok(ordered.some((prompt) => /SCENE DIRECTION.*On a tram ticket/s.test(prompt)))
