@@ -35,10 +35,8 @@ test('25 MB of bytes cross the bridge both ways, byte for byte', async () => {
   window.close()
 })
 
-test('an event reaches the page, a one-way message its window', async () => {
+test('a one-way message reaches its window, and then an event the page', async () => {
   const window = await windows.open()
-  await inPage(window, `appBridge.onAppUpdateReady((version) => { document.title = version })`)
-  window.send('app-update:ready', '2.0.0')
   const told = new Promise((resolve) => {
     const stop = onNote('app:renderer-ready', (sender) => {
       stop()
@@ -47,7 +45,11 @@ test('an event reaches the page, a one-way message its window', async () => {
   })
   await inPage(window, `appBridge.notifyAppReady()`)
   assert.equal(await told, window)
-  assert.equal(await inPage(window, 'document.title'), '2.0.0')
+  const version = inPage(window, `new Promise((resolve) => void appBridge.onAppUpdateReady(resolve))`)
+  // The page is asked once more, so it listens by now.
+  await inPage(window, '')
+  window.send('app-update:ready', '2.0.0')
+  assert.equal(await version, '2.0.0')
   window.close()
 })
 
