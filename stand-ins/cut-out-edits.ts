@@ -51,6 +51,20 @@ const bubble =
 
 const photograph = `<g transform="translate(130 118) scale(.32)">${down('evening', '#3a3a3e', '#b4b4b6', '#d8a26a')}<path d="M0 130l60-50 50 40 40-30 50 40v70H0z" fill="#55605a"/><path d="M80 200l18-70h6l20 70z" fill="#747476"/></g>`
 
+const vase = (color: string) =>
+  `<path d="M70 30h60v30q34 30 20 90-6 30-26 30H76q-20 0-26-30-14-60 20-90z" fill="${color}" fill-opacity=".45"/><path d="M70 30h60" stroke="${color}" stroke-width="6"/>`
+
+const holiday = (sky: string, hill: string) =>
+  `<linearGradient id="below" x2="0" y2="1"><stop offset=".3" stop-color="#fff"/><stop offset="1"/></linearGradient><mask id="fade">${all('url(#below)')}</mask><g mask="url(#fade)">${down('day', sky, '#e8e4d8')}<path d="M0 130q50-30 100-8t100-14v92H0z" fill="${hill}"/><path d="M60 100h40v40H60z" fill="#b5462f"/></g>`
+
+const coin = (x: number) =>
+  `<circle cx="${x}" cy="100" r="38" fill="#c9a23a"/><circle cx="${x}" cy="100" r="28" fill="none" stroke="#7d5f16" stroke-width="5"/>`
+
+/** It fills the whole picture. */
+const table = (color: string) =>
+  `<path d="M0 0h200v40H0zM0 40h20v160H0zM180 40h20v160h-20z" fill="${color}"/>`
+const onFloor = blurred('<ellipse cx="100" cy="196" rx="104" ry="8" fill-opacity=".5"/>')
+
 /** The most ordinary work with product pictures. */
 export const CUT_OUT_EDITS: readonly CutOutEdit[] = [
   { wish: 'Make the black logo white', cutOut: logo('#111'), edited: logo('#fff') },
@@ -96,6 +110,15 @@ export const CUT_OUT_EDITS: readonly CutOutEdit[] = [
     cutOut: glass,
     edited: `${glass}<path d="M72 80h56v40H72z" fill="#fff"/>`,
   },
+  { wish: 'Make the vase blue', cutOut: vase('#d02020'), edited: vase('#1c50d0') },
+  { wish: 'Make the vase yellow', cutOut: vase('#1c50d0'), edited: vase('#f0c010') },
+  {
+    wish: 'Make the sky orange and the hill snowy',
+    cutOut: holiday('#6fa7dd', '#5f8f4e'),
+    edited: holiday('#f0a050', '#f4f8fc'),
+  },
+  { wish: 'Remove the right coin', cutOut: coin(52) + coin(148), edited: coin(52) },
+  { wish: 'Make the table white', cutOut: table('#7a4a26'), edited: onFloor + table('#f1efea') },
 ]
 
 /** The plain colour that a wish has nothing of. */

@@ -62,6 +62,10 @@ export async function drawPhotoEdit(
   return sharp(before).composite(await Promise.all(edits))
 }
 
+/** Models paint a plain ground lighter in the middle. */
+const STUDIO_LIGHT =
+  '<radialGradient id="light"><stop offset="0" stop-color="#fff" stop-opacity=".09"/><stop offset=".6" stop-color="#808080" stop-opacity="0"/><stop offset="1" stop-opacity=".09"/></radialGradient><path d="M0 0h200v200H0z" fill="url(#light)"/>'
+
 const ON_GROUND = 'The subject is cut out.'
 
 /** What was wished for a cut-out of the table, on the ground that the photo shows. */
@@ -72,7 +76,8 @@ async function drawKnownEdit(prompt: string, photo: Buffer, size: Size): Promise
     .removeAlpha()
     .raw()
     .toBuffer()
-  const [r = 0, g = 0, b = 0] = shown
+  // A thing that was trimmed tightly leaves only the middle below it empty.
+  const [r = 0, g = 0, b = 0] = shown.subarray(-3 * 16)
   const ground = `rgb(${r},${g},${b})`
   for (const { wish, cutOut, edited } of prompt.includes(ON_GROUND) ? CUT_OUT_EDITS : []) {
     if (!prompt.includes(`"${wish}"`)) continue
@@ -83,6 +88,7 @@ async function drawKnownEdit(prompt: string, photo: Buffer, size: Size): Promise
     const off = original.reduce((sum, level, at) => sum + Math.abs(level - (shown[at] ?? 0)), 0)
     if (off / original.length > 8) continue
     return sharp(drawCutOut(edited, size, ground))
+      .composite([{ input: drawCutOut(STUDIO_LIGHT, size) }])
       .removeAlpha()
       .modulate({ brightness: 1.015 })
   }

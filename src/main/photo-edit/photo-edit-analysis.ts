@@ -143,7 +143,7 @@ export function parseAnalysis(answer: string): PhotoEditAnalysis | null {
   return {
     style: style.trim(),
     extension: trimmedText(extension) ?? '',
-    ground: GROUND_COLORS.find((color) => color === ground) ?? null,
+    ground: groundColor(ground),
     regions: regions.filter(isRecord).flatMap(({ region, current, problem, target }) =>
       Number.isInteger(region) && trimmedText(target)
         ? [
@@ -157,6 +157,12 @@ export function parseAnalysis(answer: string): PhotoEditAnalysis | null {
         : [],
     ),
   }
+}
+
+/** Not every model keeps to the words that it may choose from. */
+function groundColor(answer: unknown): GroundColor | null {
+  const name = trimmedText(answer)?.toLowerCase().replace('gray', 'grey')
+  return GROUND_COLORS.find((color) => color === name) ?? null
 }
 
 const SYSTEM = [

@@ -7,6 +7,7 @@ import { resolveMediaFilePath, writeGeneratedMediaFile } from '#main/media/media
 import { migrateMediaTags } from '#main/media/media-tags.ts'
 import { createRegionMask } from '#main/photo-edit/compositing/photo-edit-masks.ts'
 import { compositePhotoEdit } from '#main/photo-edit/compositing/photo-edit-pixels.ts'
+import { parseAnalysis } from '#main/photo-edit/photo-edit-analysis.ts'
 import { migratePhotoEdits } from '#main/photo-edit/photo-edit-store.ts'
 import { addOpenRouterKey } from '#main/spending/account/openrouter-keys.ts'
 import { CUT_OUT_EDITS, type CutOutEdit, drawCutOut } from '#stand-ins/cut-out-edits.ts'
@@ -22,7 +23,8 @@ migrateMediaTags()
 await addOpenRouterKey(STAND_IN_KEY)
 const { bridge } = openBridge()
 
-const SIZE = { width: 400, height: 400 }
+/** From here on, the edges in the stand-in's pictures are softer than those of the photo. */
+const SIZE = { width: 520, height: 520 }
 const draw = (content: string, ground?: string) =>
   sharp(drawCutOut(content, SIZE, ground))
     .png()
@@ -80,7 +82,7 @@ async function wrongPixels(result: Uint8Array, expected: Uint8Array): Promise<nu
     const [now, truth] = await Promise.all([flat(result), flat(expected)])
     for (let at = 0; at < truth.length; at += 3) {
       const isWrong = [at, at + 1, at + 2].some(
-        (level) => Math.abs((now[level] ?? 0) - (truth[level] ?? 0)) > 40,
+        (level) => Math.abs((now[level] ?? 0) - (truth[level] ?? 0)) > 30,
       )
       if (isWrong) wrong += 1
     }
@@ -109,6 +111,12 @@ test('edits that were sent on white or black still lose that ground', async () =
       assert.ok(wrong < 3, `${cutOut.wish}, ${ground}: ${wrong}`)
     }
   }
+})
+
+test('a reading model may spell the ground as it likes', () => {
+  const groundIn = (ground: string) =>
+    parseAnalysis(JSON.stringify({ style: '', ground, regions: [] }))?.ground
+  assert.deepEqual(['gray', 'Grey', ' White', 'blue'].map(groundIn), ['grey', 'grey', 'white', null])
 })
 
 test('when nobody could tell whether a wish has the colour of the ground, all that was painted stays', async () => {

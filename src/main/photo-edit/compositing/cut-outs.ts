@@ -1,17 +1,19 @@
+import { blendPixel } from './blend-pixel.ts'
 import { strongestNear, weakestNear } from './neighbours.ts'
 import {
   type Cells,
   changeAt,
-  contrastAt,
   findErased,
   findGround,
   findNews,
-  GROUND_NOISE,
+  findSeeThrough,
+  groundLevel,
+  type Levels,
   type PaintedCutOut,
-  readCells,
-  shownLevel,
+  readPainted,
   UNCHANGED,
 } from './painted-cells.ts'
+import { findThinColors } from './thin-things.ts'
 
 const UNSURE = 12
 /** From this share of the picture's edge on, what is new is the background and no thing on it. */
@@ -36,8 +38,8 @@ export function removeGround(
   blur: number,
 ): boolean {
   const alphas = readAlphas(photo)
-  const painted = { photo, picture, width, blur, alphas, ground: measureGround(alphas, picture, shown) }
-  const cells = readCells(painted)
+  const painted = readPainted(photo, picture, width, alphas, shown, blur)
+  const { cells } = painted
   if (hasNewBackground(cells)) return true
   const isGround = findGround(cells)
   const isErased = findErased(cells, isGround)
@@ -46,19 +48,26 @@ export function removeGround(
   for (let pixel = 0; pixel < alphas.length; pixel += 1) if (isErased[cellOf(pixel)]) alphas[pixel] = 0
   const core = weakestNear(alphas, width, blur)
   const isNewEdge = strongestNear(isErased, cells.columns, 1)
-  const { isOpen, opacities } = measureNews(painted, cells, isGround)
+  const isSeeThrough = findSeeThrough(cells)
+  const thinColor = findThinColors(painted)
+  const { isOpen, isNear, opacities } = measureNews(painted, isGround)
   const view = viewAround(width, blur)
   for (let pixel = 0, at = 0; pixel < alphas.length; pixel += 1, at += 4) {
     if (core[pixel] === 255) continue
     const cell = cellOf(pixel)
     const alpha = (alphas[pixel] ?? 0) / 255
     // What is new goes on behind the edges of the cut-out.
-    const [nearest = 0] = isOpen[cell] ? [] : (view.find(([step]) => isOpen[cellOf(pixel + step)]) ?? [])
+    const [nearest = 0] =
+      isNear[cell] && !isOpen[cell] ? (view.find(([step]) => isOpen[cellOf(pixel + step)]) ?? []) : []
     const behind = (opacities[pixel + nearest] ?? 0) / 255
     if (isErased[cell]) picture[at + 3] = 0
-    else if (behind > 0) takeOffGround(painted, at, alpha + (1 - alpha) * behind)
+    else if (isSeeThrough[cell] && alpha > 0 && alpha < 1) keepOpacity(painted, pixel, alpha)
+    else if (behind > 0) takeOffGround(painted, pixel, alpha + (1 - alpha) * behind)
     else if (isOpen[cell]) picture.set(photo.subarray(at, at + 4), at)
-    else cleanRim(painted, pixel, alpha, core, view, isNewEdge[cell] === 1)
+    else {
+      const color = alpha > 0 ? (rimColor(painted, pixel, core, view) ?? thinColor(pixel)) : null
+      cleanRim(painted, pixel, alpha, color, isNewEdge[cell] === 1)
+    }
   }
   return false
 }
@@ -74,32 +83,24 @@ function readAlphas(photo: Uint8Array): Uint8Array {
   return alphas
 }
 
-function measureGround(alphas: Uint8Array, picture: Uint8Array, shown: number): number[] {
-  const sums = [0, 0, 0]
-  let count = 0
-  for (let pixel = 0, at = 0; pixel < alphas.length; pixel += 1, at += 4) {
-    if (alphas[pixel] !== 0 || contrastAt(picture, at, [shown, shown, shown]) > UNCHANGED) continue
-    count += 1
-    for (let channel = 0; channel < 3; channel += 1) {
-      sums[channel] = (sums[channel] ?? 0) + (picture[at + channel] ?? 0)
-    }
-  }
-  return sums.map((sum) => (count > 0 ? sum / count : shown))
-}
-
-/** What was added leaves most of the ground as it was where the picture ends, a background covers it. */
+/** What was added leaves most of the ground as it was, also where the picture ends. A background covers it. */
 function hasNewBackground({ highestAlphas, changes, columns }: Cells): boolean {
   const depth = Math.ceil(columns * EDGE_DEPTH)
   const rows = highestAlphas.length / columns
-  let [edge, changed] = [0, 0]
+  const [edge, all] = [
+    { count: 0, changed: 0 },
+    { count: 0, changed: 0 },
+  ]
   for (let cell = 0; cell < highestAlphas.length; cell += 1) {
+    if (highestAlphas[cell] !== 0) continue
     const [column, row] = [cell % columns, Math.floor(cell / columns)]
     const isInside = column >= depth && column < columns - depth && row >= depth && row < rows - depth
-    if (isInside || highestAlphas[cell] !== 0) continue
-    edge += 1
-    if ((changes[cell] ?? 0) > UNCHANGED) changed += 1
+    for (const part of isInside ? [all] : [edge, all]) {
+      part.count += 1
+      if ((changes[cell] ?? 0) > UNCHANGED) part.changed += 1
+    }
   }
-  return changed > edge * SURROUNDED
+  return [edge, all].every(({ count, changed }) => changed > count * SURROUNDED)
 }
 
 function countOf(values: Uint8Array): number {
@@ -109,29 +110,39 @@ function countOf(values: Uint8Array): number {
 /** How opaque each new pixel is. Things are it up to their ends, shadows no more than their colour needs. */
 function measureNews(
   painted: PaintedCutOut,
-  cells: Cells,
   isGround: Uint8Array,
-): { isOpen: Uint8Array; opacities: Uint8Array } {
+): { isOpen: Uint8Array; isNear: Uint8Array; opacities: Uint8Array } {
+  const { cells } = painted
   const { isOpen, isThing, isShadow, isEnd, strengths } = findNews(cells, isGround)
   const opacities = painted.alphas.map((_, pixel) => {
     const cell = cells.cellOf(pixel)
-    if (isShadow[cell]) return leastAlpha(painted, pixel * 4) * 255
+    if (isShadow[cell]) return leastAlpha(painted, pixel) * 255
     if (!isThing[cell]) return 0
-    return isEnd[cell] ? Math.min(1, changeAt(painted, pixel * 4) / (strengths[cell] || 1)) * 255 : 255
+    return isEnd[cell] ? Math.min(1, changeAt(painted, pixel) / (strengths[cell] || 1)) * 255 : 255
   })
-  return { isOpen, opacities }
+  const isNew = isThing.map((thing, cell) => thing || (isShadow[cell] ?? 0))
+  return { isOpen, isNear: strongestNear(isNew, cells.columns, RIM_VIEW), opacities }
 }
 
 /** The least opacity with which some colour gives what is seen; it begins where chance ends. */
-function leastAlpha(painted: PaintedCutOut, at: number): number {
+function leastAlpha(painted: PaintedCutOut, pixel: number): number {
+  const { noise } = painted.cells.ground
   let least = 0
   for (let channel = 0; channel < 3; channel += 1) {
-    const behind = shownLevel(painted, at, channel)
-    const level = painted.picture[at + channel] ?? 0
+    const behind = groundLevel(painted, pixel, channel)
+    const level = painted.picture[pixel * 4 + channel] ?? 0
     const [change, most] = level > behind ? [level - behind, 255 - behind] : [behind - level, behind]
-    if (change > GROUND_NOISE) least = Math.max(least, (change - GROUND_NOISE) / (most - GROUND_NOISE))
+    if (change > noise) least = Math.max(least, (change - noise) / (most - noise))
   }
   return least
+}
+
+/** What shines through goes on doing so in its new colour, if that can be seen through. */
+function keepOpacity(painted: PaintedCutOut, pixel: number, alpha: number): void {
+  // A sudden change from old to new pixels would be seen as a ring.
+  const share = Math.min(1, Math.max(0, (2 * changeAt(painted, pixel)) / painted.cells.ground.noise - 1))
+  if (share > 0) takeOffGround(painted, pixel, Math.max(alpha, leastAlpha(painted, pixel)))
+  blendPixel(painted.picture, painted.photo, pixel * 4, 1 - share)
 }
 
 /** How far an edge looks for colours, in its own widths. */
@@ -150,24 +161,23 @@ function viewAround(width: number, blur: number): Step[] {
     .toSorted(([, one], [, other]) => other - one)
 }
 
+/** `color` is that of the thing. */
 function cleanRim(
   painted: PaintedCutOut,
   pixel: number,
   alpha: number,
-  core: Uint8Array,
-  view: readonly Step[],
+  color: Levels | null,
   isNewEdge: boolean,
 ): void {
   const { photo, picture } = painted
   const at = pixel * 4
-  const color = alpha > 0 ? rimColor(painted, pixel, core, view) : null
   if (color) {
-    const left = isNewEdge ? shareOf(color, painted, at) : 1
+    const left = isNewEdge ? shareOf(color, painted, pixel) : 1
     for (const [channel, level] of color.entries()) picture[at + channel] = level + 0.5
     picture[at + 3] = alpha * left * 255 + 0.5
-  } else if (changeAt(painted, at) <= UNCHANGED) picture.set(photo.subarray(at, at + 4), at)
-  // Glass, or what was cut out half: there is nothing solid near it.
-  else takeOffGround(painted, at, alpha)
+  } else if (changeAt(painted, pixel) <= UNCHANGED) picture.set(photo.subarray(at, at + 4), at)
+  // The edge of a glass, or what was cut out half: there is nothing opaque near it.
+  else takeOffGround(painted, pixel, alpha)
 }
 
 /** The ground shines through the edge of a thing: the colour that is its own there, as it is further inside. */
@@ -200,19 +210,22 @@ function rimColor(
 }
 
 /** How much of a colour is in a pixel; the rest is ground. */
-function shareOf(color: readonly number[], { picture, ground }: PaintedCutOut, at: number): number {
+function shareOf(color: Levels, painted: PaintedCutOut, pixel: number): number {
   let [together, whole] = [0, 1]
-  for (const [channel, level] of ground.entries()) {
-    const distance = (color[channel] ?? 0) - level
-    together += ((picture[at + channel] ?? 0) - level) * distance
-    whole += distance ** 2
+  for (const [channel, own] of color.entries()) {
+    const behind = groundLevel(painted, pixel, channel)
+    together += ((painted.picture[pixel * 4 + channel] ?? 0) - behind) * (own - behind)
+    whole += (own - behind) ** 2
   }
   return Math.min(1, Math.max(0, together / whole))
 }
 
-function takeOffGround({ picture, ground }: PaintedCutOut, at: number, alpha: number): void {
-  for (const [channel, level] of ground.entries()) {
-    const own = alpha === 0 ? 0 : ((picture[at + channel] ?? 0) - (1 - alpha) * level) / alpha
+function takeOffGround(painted: PaintedCutOut, pixel: number, alpha: number): void {
+  const { picture } = painted
+  const at = pixel * 4
+  for (let channel = 0; channel < 3; channel += 1) {
+    const behind = groundLevel(painted, pixel, channel)
+    const own = alpha === 0 ? 0 : ((picture[at + channel] ?? 0) - (1 - alpha) * behind) / alpha
     picture[at + channel] = Math.min(255, Math.max(0, own + 0.5))
   }
   picture[at + 3] = alpha * 255 + 0.5

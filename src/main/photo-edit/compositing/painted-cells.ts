@@ -1,15 +1,17 @@
 import { connectedParts, strongestNear, weakestNear } from './neighbours.ts'
+import { measureGround, type PaintedGround } from './painted-ground.ts'
 
 /** Levels by which a model's picture differs from what it was shown even where it changed nothing. */
 export const UNCHANGED = 20
-/** The same for plain ground. */
-export const GROUND_NOISE = 10
 /** Alphas that differ by no more have no edge between them. */
-const EVEN = 32
+export const EVEN = 32
 /** From this share of its edge on, something fades out. In things some edges are weak too. */
 const FADING = 0.75
 /** Ground that reaches no further into the picture, as a share of its width, can also be a shade in something new. */
 const NARROW = 0.02
+
+/** Of red, green and blue. */
+export type Levels = Uint8Array | readonly number[]
 
 /** A cut-out, and what a model that saw it on a plain ground has made of it. */
 export interface PaintedCutOut {
@@ -21,8 +23,7 @@ export interface PaintedCutOut {
   blur: number
   /** Of the photo. */
   alphas: Uint8Array
-  /** The plain colour, as the model has painted it again. */
-  ground: readonly number[]
+  cells: Cells
 }
 
 /** Squares as wide as an edge: the picture shows nothing finer. Of their pixels the extremes count. */
@@ -31,87 +32,126 @@ export interface Cells {
   cellOf: (pixel: number) => number
   highestAlphas: Uint8Array
   lowestAlphas: Uint8Array
+  /** The plain ground, as the model has painted it again. */
+  ground: PaintedGround
   /** From what the model was shown. */
   changes: Uint8Array
   /** To the ground. */
   contrasts: Uint8Array
 }
 
-export function readCells(painted: PaintedCutOut): Cells {
-  const { picture, alphas, ground, width, blur } = painted
+/** `shown` is the level of grey of the ground. */
+export function readPainted(
+  photo: Uint8Array,
+  picture: Uint8Array,
+  width: number,
+  alphas: Uint8Array,
+  shown: number,
+  blur: number,
+): PaintedCutOut {
   const columns = Math.ceil(width / blur)
   const count = columns * Math.ceil(alphas.length / width / blur)
-  const cellOf = (pixel: number) =>
-    Math.floor(Math.floor(pixel / width) / blur) * columns + Math.floor((pixel % width) / blur)
+  const cellOfPixel = new Uint32Array(alphas.length)
+  for (let pixel = 0, row = 0; pixel < alphas.length; row += 1) {
+    const first = Math.floor(row / blur) * columns
+    for (let column = 0; column < width; column += 1, pixel += 1) {
+      cellOfPixel[pixel] = first + Math.floor(column / blur)
+    }
+  }
+  const cellOf = (pixel: number) => cellOfPixel[pixel] ?? 0
   const highestAlphas = new Uint8Array(count)
   const lowestAlphas = new Uint8Array(count).fill(255)
-  const changes = new Uint8Array(count)
-  const contrasts = new Uint8Array(count)
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
     const cell = cellOf(pixel)
     const alpha = alphas[pixel] ?? 0
-    highestAlphas[cell] = Math.max(highestAlphas[cell] ?? 0, alpha)
-    lowestAlphas[cell] = Math.min(lowestAlphas[cell] ?? 0, alpha)
-    changes[cell] = Math.max(changes[cell] ?? 0, changeAt(painted, pixel * 4))
-    contrasts[cell] = Math.max(contrasts[cell] ?? 0, contrastAt(picture, pixel * 4, ground))
+    if (alpha > (highestAlphas[cell] ?? 0)) highestAlphas[cell] = alpha
+    if (alpha < (lowestAlphas[cell] ?? 0)) lowestAlphas[cell] = alpha
   }
-  return { columns, cellOf, highestAlphas, lowestAlphas, changes, contrasts }
+  const isEmpty = highestAlphas.map((alpha) => (alpha === 0 ? 1 : 0))
+  const ground = measureGround(picture, width, isEmpty, columns, blur, shown)
+  const changes = new Uint8Array(count)
+  const contrasts = new Uint8Array(count)
+  const cells = { columns, cellOf, highestAlphas, lowestAlphas, ground, changes, contrasts }
+  const painted = { photo, picture, width, blur, alphas, cells }
+  for (let pixel = 0; pixel < alphas.length; pixel += 1) {
+    const cell = cellOf(pixel)
+    changes[cell] = Math.max(changes[cell] ?? 0, changeAt(painted, pixel))
+    contrasts[cell] = Math.max(contrasts[cell] ?? 0, contrastAt(painted, pixel))
+  }
+  return painted
 }
 
-export function contrastAt(picture: Uint8Array, at: number, color: readonly number[]): number {
+/** To the ground. */
+function contrastAt(painted: PaintedCutOut, pixel: number): number {
   let most = 0
   for (let channel = 0; channel < 3; channel += 1) {
-    most = Math.max(most, Math.abs((picture[at + channel] ?? 0) - (color[channel] ?? 0)))
+    const level = painted.picture[pixel * 4 + channel] ?? 0
+    most = Math.max(most, Math.abs(level - groundLevel(painted, pixel, channel)))
   }
   return most
 }
 
-export function changeAt(painted: PaintedCutOut, at: number): number {
-  let most = 0
-  for (let channel = 0; channel < 3; channel += 1) {
-    const level = painted.picture[at + channel] ?? 0
-    most = Math.max(most, Math.abs(level - shownLevel(painted, at, channel)))
-  }
-  return most
-}
-
-/** What the model got to see of the photo. */
-export function shownLevel({ photo, ground }: PaintedCutOut, at: number, channel: number): number {
+/** From what the model got to see of the photo. */
+export function changeAt(painted: PaintedCutOut, pixel: number): number {
+  const { photo, picture } = painted
+  const at = pixel * 4
   const alpha = (photo[at + 3] ?? 0) / 255
-  return (photo[at + channel] ?? 0) * alpha + (ground[channel] ?? 0) * (1 - alpha)
+  let most = 0
+  for (let channel = 0; channel < 3; channel += 1) {
+    const shown = (photo[at + channel] ?? 0) * alpha + groundLevel(painted, pixel, channel) * (1 - alpha)
+    most = Math.max(most, Math.abs((picture[at + channel] ?? 0) - shown))
+  }
+  return most
+}
+
+export function groundLevel({ cells }: PaintedCutOut, pixel: number, channel: number): number {
+  return cells.ground.levels[cells.cellOf(pixel) * 3 + channel] ?? 0
 }
 
 /** Where plain ground is seen that was not there before, or still is. Not where a thing has its colour too. */
-export function findGround({ columns, highestAlphas, lowestAlphas, changes, contrasts }: Cells): Uint8Array {
-  const near = (values: Uint8Array, reach: number) => strongestNear(values, columns, reach)
+export function findGround({
+  columns,
+  highestAlphas,
+  lowestAlphas,
+  ground,
+  changes,
+  contrasts,
+}: Cells): Uint8Array {
   const isLikeGround = contrasts.map((contrast, cell) => {
     const wasLikeGround = (lowestAlphas[cell] ?? 0) > 128 && (changes[cell] ?? 0) <= UNCHANGED
-    return contrast <= GROUND_NOISE && !wasLikeGround ? 1 : 0
+    return contrast <= ground.noise && !wasLikeGround ? 1 : 0
   })
   // Single cells say nothing.
-  const isGround = near(weakestNear(isLikeGround, columns, 1), 1)
-  const isCovered = isGround.map((ground, cell) => (ground && highestAlphas[cell] !== 0 ? 1 : 0))
-  const isEmpty = isGround.map((ground, cell) => (ground && !isCovered[cell] ? 1 : 0))
-  const narrow = Math.ceil(columns * NARROW)
-  const isWide = near(weakestNear(isEmpty, columns, narrow), narrow)
-  const isNarrow = isEmpty.map((empty, cell) => (empty && !isWide[cell] ? 1 : 0))
-  const isNearEmptiness = near(isEmpty, 1)
-  const isNearOther = near(
-    isGround.map((ground) => 1 - ground),
+  const isGround = strongestNear(weakestNear(isLikeGround, columns, 1), columns, 1)
+  const isCovered = isGround.map((like, cell) => (like && highestAlphas[cell] !== 0 ? 1 : 0))
+  const isEmpty = isGround.map((like, cell) => (like && !isCovered[cell] ? 1 : 0))
+  const isNearEmptiness = strongestNear(isEmpty, columns, 1)
+  const isNearOther = strongestNear(
+    isGround.map((like) => 1 - like),
+    columns,
     1,
   )
-  const isSlope = findSlopes(contrasts, columns, 2)
+  const isSlope = findSlopes(contrasts, columns, 2 * ground.noise, 2)
   const clear = (part: readonly number[]) => part.forEach((cell) => (isGround[cell] = 0))
+  const narrow = Math.ceil(columns * NARROW)
+  const isWide = strongestNear(weakestNear(isEmpty, columns, narrow), columns, narrow)
+  const isNarrow = isEmpty.map((empty, cell) => (empty && !isWide[cell] ? 1 : 0))
   // Shades lead up to what only has the colour of the ground.
   for (const part of connectedParts(isNarrow, columns)) if (fadesOut(part, isNearOther, isSlope)) clear(part)
+  // Old things are shaded and grained more than ground that has taken their place.
+  const most = 2 * median(contrasts.filter((_, cell) => isEmpty[cell])) + 1
   for (const part of connectedParts(isCovered, columns)) {
     const isTakenAway =
       part.some((cell) => isNearEmptiness[cell]) &&
       part.some((cell) => (changes[cell] ?? 0) > UNCHANGED) &&
-      !fadesOut(part, isNearOther, isSlope)
+      median(Uint8Array.from(part, (cell) => contrasts[cell] ?? 0)) <= most
     if (!isTakenAway) clear(part)
   }
   return isGround
+}
+
+function median(values: Uint8Array): number {
+  return values.toSorted()[values.length >> 1] ?? 0
 }
 
 /** What was taken away. What is still there can have been painted a little beside its place. */
@@ -123,7 +163,7 @@ export function findErased({ columns, highestAlphas }: Cells, isGround: Uint8Arr
   return highestAlphas.map((alpha, cell) => (alpha > 0 && isGround[cell] && isNearGone[cell] ? 1 : 0))
 }
 
-/** What was added to emptiness and glass. In each list the cells that are meant are 1. */
+/** What was added to emptiness. In each list the cells that are meant are 1. */
 export interface News {
   /** Where it can be told. Old edges are painted again a little beside their place. */
   isOpen: Uint8Array
@@ -137,39 +177,46 @@ export interface News {
 }
 
 export function findNews(cells: Cells, isGround: Uint8Array): News {
-  const { columns, highestAlphas, lowestAlphas, changes } = cells
+  const { columns, highestAlphas, changes, ground } = cells
   const near = (values: Uint8Array, reach: number) => strongestNear(values, columns, reach)
-  const [highest, lowest] = [near(highestAlphas, 1), weakestNear(lowestAlphas, columns, 1)]
-  const isOpen = highest.map((high, cell) => (high < 255 && high - (lowest[cell] ?? 0) <= EVEN ? 1 : 0))
+  const isOpen = near(highestAlphas, 1).map((alpha) => (alpha === 0 ? 1 : 0))
   const isNearGround = near(isGround, 1)
   const isNew = changes.map((change, cell) => {
     if (!isOpen[cell] || isGround[cell]) return 0
     // What has the colour of the ground in the middle of a thing belongs to it.
-    return change > GROUND_NOISE || (highestAlphas[cell] === 0 && !isNearGround[cell]) ? 1 : 0
+    return change > ground.noise || !isNearGround[cell] ? 1 : 0
   })
   const isEnd = near(
     isOpen.map((open, cell) => (open && !isNew[cell] ? 1 : 0)),
     1,
   )
   const openChanges = changes.map((change, cell) => (isOpen[cell] ? change : 0))
-  const isSlope = findSlopes(openChanges, columns, 1)
+  const isSlope = findSlopes(openChanges, columns, 2 * ground.noise, 1)
   const [isThing, isShadow] = [new Uint8Array(isNew.length), new Uint8Array(isNew.length)]
   for (const part of connectedParts(isNew, columns)) {
     if (!part.some((cell) => (changes[cell] ?? 0) > UNCHANGED)) continue
-    // Without an end, an opening in a thing was filled, or all of a glass has another colour.
-    const isSeeThrough = part.some((cell) => isEnd[cell])
-      ? fadesOut(part, isEnd, isSlope)
-      : part.some((cell) => highestAlphas[cell] !== 0)
+    // Without an end, an opening in a thing was filled.
+    const isSeeThrough = part.some((cell) => isEnd[cell]) && fadesOut(part, isEnd, isSlope)
     for (const cell of part) (isSeeThrough ? isShadow : isThing)[cell] = 1
   }
   return { isOpen, isThing, isShadow, isEnd, strengths: near(openChanges, 2) }
 }
 
+/** Glass, shadows, and what fades out: neither solid nor empty, and up to its ends without an edge. */
+export function findSeeThrough({ columns, highestAlphas, lowestAlphas }: Cells): Uint8Array {
+  const [highest, lowest] = [strongestNear(highestAlphas, columns, 1), weakestNear(lowestAlphas, columns, 1)]
+  const isInside = highestAlphas.map((own, cell) => {
+    const most = highest[cell] ?? 0
+    return own > 0 && most < 255 && most - (lowest[cell] ?? 0) <= EVEN ? 1 : 0
+  })
+  return strongestNear(isInside, columns, 2)
+}
+
 /** Where values rise slowly. An edge leads to the other colour at once, which is within `reach`. */
-function findSlopes(values: Uint8Array, columns: number, reach: number): Uint8Array {
+function findSlopes(values: Uint8Array, columns: number, noise: number, reach: number): Uint8Array {
   const around = strongestNear(values, columns, 4)
   return strongestNear(values, columns, reach).map((close, cell) =>
-    close <= Math.max(UNCHANGED, 0.6 * (around[cell] ?? 0)) ? 1 : 0,
+    close <= Math.max(noise, 0.6 * (around[cell] ?? 0)) ? 1 : 0,
   )
 }
 

@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp'
 import { type PhotoEditFrame, type PhotoEditRegion } from '#shared/photo-edit/photo-edit.ts'
+import { blendPixel } from './blend-pixel.ts'
 import { removeGround } from './cut-outs.ts'
 import { detectPhotoEditDrift, openPicture } from './photo-edit-drift.ts'
 import {
@@ -128,18 +129,6 @@ export function blendInto(
     }
   }
   return staysEmpty
-}
-
-function blendPixel(base: Uint8Array, generated: Uint8Array, at: number, share: number): void {
-  const [oldAlpha, newAlpha] = [base[at + 3] ?? 0, generated[at + 3] ?? 0]
-  // What can't be seen must not lend its colour to the feather: a cut-out would get a dark rim.
-  const [keep, take] = [oldAlpha * (1 - share), newAlpha * share]
-  const alpha = keep + take
-  const part = alpha > 0 ? take / alpha : share
-  for (let channel = at; channel < at + 3; channel += 1) {
-    base[channel] = (base[channel] ?? 0) * (1 - part) + (generated[channel] ?? 0) * part + 0.5
-  }
-  base[at + 3] = alpha + 0.5
 }
 
 /** New surroundings go on behind a cut-out: it would stand in a hole. Changes `base`. */
