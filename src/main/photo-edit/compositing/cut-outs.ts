@@ -27,7 +27,7 @@ const VANISHED = 0.9
  * Models see a cut-out on a plain ground and paint the ground again. What they left as it was stays as empty as
  * before, what they took away becomes empty, and what is new on it loses the colour of the ground. A new background
  * stays whole, whatever in it has the colour of the ground. Changes `picture`, which has the pixels of `photo`'s size;
- * `shown` is the level of grey of the ground, `blur` is how wide the picture's edges are. Answers whether the picture
+ * `shown` is the level of grey of the ground, `edge` is how wide the picture's edges are. Answers whether the picture
  * stays whole.
  */
 export function removeGround(
@@ -35,11 +35,11 @@ export function removeGround(
   picture: Uint8Array,
   width: number,
   shown: number,
-  blur: number,
+  edge: number,
 ): boolean {
   const alphas = readAlphas(photo)
-  const painted = readPainted(photo, picture, width, alphas, shown, blur)
-  const { cells } = painted
+  const painted = readPainted(photo, picture, width, alphas, shown, edge)
+  const { cells, blur } = painted
   if (hasNewBackground(cells)) return true
   const isGround = findGround(cells)
   const isErased = findErased(cells, isGround)

@@ -20,6 +20,8 @@ export interface PaintedCutOut {
   picture: Uint8Array
   width: number
   /** How wide the picture's edges are. */
+  edge: number
+  /** The same in whole pixels. */
   blur: number
   /** Of the photo. */
   alphas: Uint8Array
@@ -47,8 +49,9 @@ export function readPainted(
   width: number,
   alphas: Uint8Array,
   shown: number,
-  blur: number,
+  edge: number,
 ): PaintedCutOut {
+  const blur = Math.ceil(edge)
   const columns = Math.ceil(width / blur)
   const count = columns * Math.ceil(alphas.length / width / blur)
   const cellOfPixel = new Uint32Array(alphas.length)
@@ -72,7 +75,7 @@ export function readPainted(
   const changes = new Uint8Array(count)
   const contrasts = new Uint8Array(count)
   const cells = { columns, cellOf, highestAlphas, lowestAlphas, ground, changes, contrasts }
-  const painted = { photo, picture, width, blur, alphas, cells }
+  const painted = { photo, picture, width, edge, blur, alphas, cells }
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
     const cell = cellOf(pixel)
     changes[cell] = Math.max(changes[cell] ?? 0, changeAt(painted, pixel))

@@ -67,10 +67,10 @@ export async function compositePhotoEdit(
   if (photo && frame.fill) addFillMask(mask, width, height, photo)
   const [pixels, picture] = await decoding
   const decoded = () => sharp(pixels, { raw: { width, height, channels: 4 } })
-  const blur = Math.ceil((2 * width) / drawn.width)
+  const edge = (2 * width) / drawn.width
   const hasNewBackground =
     shown.ground !== null &&
-    (shown.isGroundUnsure || removeGround(pixels, picture, width, shown.ground, blur))
+    (shown.isGroundUnsure || removeGround(pixels, picture, width, shown.ground, edge))
   const watching = detectPhotoEditDrift(
     decoded(),
     generated,

@@ -2,22 +2,22 @@ import { strongestNear } from './neighbours.ts'
 import { EVEN, groundLevel, type Levels, type PaintedCutOut, UNCHANGED } from './painted-cells.ts'
 import type { PixelBox } from './photo-edit-masks.ts'
 
-/** The squares around one and itself, and how much of each a soft picture shows there. */
-const AROUND = [-1, 0, 1].flatMap((down) =>
-  [-1, 0, 1].map((across) => ({ down, across, share: (2 - down * down) * (2 - across * across) * 0.0625 })),
-)
+/** A square and those around it. */
+const AROUND = [-1, 0, 1].flatMap((down) => [-1, 0, 1].map((across) => ({ down, across })))
 
 /**
  * Letters, hair and chains have nothing solid in them, and models paint them softly and a little beside their place.
  * Answers how to find the colour that explains best what is seen around a pixel; none where nothing opaque is near.
  */
 export function findThinColors(painted: PaintedCutOut): (pixel: number) => Levels | null {
-  const { photo, picture, width, blur, alphas, cells } = painted
+  const { photo, picture, width, edge, alphas, cells } = painted
   const nearest = strongestNear(cells.highestAlphas, cells.columns, 1)
   // Squares half as wide as an edge: all that the picture can tell apart.
-  const side = Math.ceil(blur / 2)
+  const side = Math.ceil(edge / 2)
   const columns = Math.ceil(width / side)
   const height = alphas.length / width
+  /** How much of a square the picture shows in the next one. */
+  const spread = 0.25 * (edge / 2 / side) ** 2
   const opacities = new Map<number, number>()
   const colors = new Map<number, readonly number[]>()
   return (pixel) => {
@@ -47,7 +47,8 @@ export function findThinColors(painted: PaintedCutOut): (pixel: number) => Level
   }
 
   function shownOpacity(square: number): number {
-    return AROUND.reduce((sum, { down, across, share }) => {
+    return AROUND.reduce((sum, { down, across }) => {
+      const share = (down ? spread : 1 - 2 * spread) * (across ? spread : 1 - 2 * spread)
       return sum + share * remembered(opacities, square + down * columns + across, meanOpacity)
     }, 0)
   }
