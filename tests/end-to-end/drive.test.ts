@@ -97,6 +97,15 @@ test('people name the folder, choose what goes there by itself, and send a singl
   await generations.click()
 })
 
+test('a folder name that was being typed when the window closed counts once its field is there again', async () => {
+  await studio.page.getByRole('textbox', { name: 'Folder name' }).fill('Atelier')
+  await studio.page.close({ runBeforeUnload: true })
+  await studio.ended
+  studio = await open()
+  await openSyncSettings()
+  await until(() => [...google.drive.files.values()].some((file) => file.name === 'Atelier'))
+})
+
 test('people hear once that their drive is full, and a retry sends what waits', async () => {
   const { page } = studio
   const before = pictures().length
