@@ -62,7 +62,7 @@ export async function drawPhotoEdit(
   return sharp(before).composite(await Promise.all(edits))
 }
 
-/** Models paint a plain ground lighter in the middle. */
+/** Models paint all a little lighter in the middle, plain ground too. */
 const STUDIO_LIGHT =
   '<radialGradient id="light"><stop offset="0" stop-color="#fff" stop-opacity=".09"/><stop offset=".6" stop-color="#808080" stop-opacity="0"/><stop offset="1" stop-opacity=".09"/></radialGradient><path d="M0 0h200v200H0z" fill="url(#light)"/>'
 

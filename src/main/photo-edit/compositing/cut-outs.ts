@@ -142,7 +142,7 @@ function keepOpacity(painted: PaintedCutOut, pixel: number, alpha: number): void
   // A sudden change from old to new pixels would be seen as a ring.
   const share = Math.min(1, Math.max(0, (2 * changeAt(painted, pixel)) / painted.cells.ground.noise - 1))
   if (share > 0) takeOffGround(painted, pixel, Math.max(alpha, leastAlpha(painted, pixel)))
-  blendPixel(painted.picture, painted.photo, pixel * 4, 1 - share)
+  if (share < 1) blendPixel(painted.picture, painted.photo, pixel * 4, 1 - share)
 }
 
 /** How far an edge looks for colours, in its own widths. */

@@ -78,8 +78,11 @@ export function readPainted(
   const painted = { photo, picture, width, edge, blur, alphas, cells }
   for (let pixel = 0; pixel < alphas.length; pixel += 1) {
     const cell = cellOf(pixel)
-    changes[cell] = Math.max(changes[cell] ?? 0, changeAt(painted, pixel))
-    contrasts[cell] = Math.max(contrasts[cell] ?? 0, contrastAt(painted, pixel))
+    const contrast = contrastAt(painted, pixel)
+    // In emptiness the model was shown the ground itself.
+    const change = photo[pixel * 4 + 3] === 0 ? contrast : changeAt(painted, pixel)
+    if (change > (changes[cell] ?? 0)) changes[cell] = change
+    if (contrast > (contrasts[cell] ?? 0)) contrasts[cell] = contrast
   }
   return painted
 }
